@@ -343,7 +343,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     }
     Abandon();
     if (player.PlayList->IndexOfFile(name) >= 0)
-        player.PlayList->RememberPlayedFile(name); // "next" goes on from here
+        player.PlayList->TryFile(name);
     answer = std::exchange(request.Then, {});
     const auto looking = std::make_shared<TLookJob>();
     looking->Request = std::move(request);

@@ -45,6 +45,16 @@ void TPlayList::PlaySelected()
     BeginRow(Focused(), ByModes);
 }
 
+// The list goes on behind a missing file that was chosen, but not back to what plays.
+void TPlayList::ReturnToPlaying(TWay opposite, int next)
+{
+    if (playsOn.isEmpty() || (WayToPlayed() != opposite && GetEntryFileName(next) != playsOn))
+        return;
+    if (randomHistory.endsWith(lastPlayedFile))
+        randomHistory.removeLast();
+    lastPlayedFile = std::exchange(playsOn, {});
+}
+
 bool TPlayList::PlayNext(bool force)
 {
     if (PlayQueued())
@@ -88,6 +98,7 @@ bool TPlayList::MarkJoinedParts()
 
 bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
 {
+    ReturnToPlaying(Previous, RowBehindPlayed());
     if (PlayQueued())
         return true;
     if (Focused() < 0)
@@ -108,6 +119,7 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
 
 bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
 {
+    ReturnToPlaying(Next, IndexOfFile(lastPlayedFile) - 1);
     if (IsRandom()) {
         if (randomHistory.endsWith(lastPlayedFile))
             randomHistory.removeLast();
@@ -140,10 +152,8 @@ TPlayListEntry TPlayList::NextEntry() const
     const bool repeats = settings.DirPlayMode == TPlayListSettings::RepeatItem && IsOpen && IsOpen();
     if (repeats || (JoinedParts && JoinedParts().size() > 1)) // which may still grow
         return {};
-    if (!IsRandom())
-        return At(IsBackward() ? FindBackward(true) : FindForward(true));
-    const int next = FindRandom();
-    return At(next < 0 && settings.RepeatAlbum ? FindRandom(true) : next);
+    const int next = FindByModes(true);
+    return At(next < 0 && IsRandom() && settings.RepeatAlbum ? FindRandom(true) : next);
 }
 
 // The album's own mode goes before the player's.
@@ -156,6 +166,11 @@ bool TPlayList::IsRandom() const
 bool TPlayList::IsBackward() const
 {
     return AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Backward;
+}
+
+int TPlayList::FindByModes(bool force) const
+{
+    return IsRandom() ? FindRandom() : IsBackward() ? FindBackward(force) : FindForward(force);
 }
 
 // Nothing comes twice before everything had its turn; then whoever asked clears the marks, and all may come `anew`.
@@ -235,13 +250,19 @@ void TPlayList::PlayPastFailure(std::function<void()> listEnds)
     const auto asModesSay = [this, way, listEnds] { // but what has failed can't be repeated
         if (PlayQueued())
             return;
-        const int unplayed = IsRandom() ? FindRandom() : IsBackward() ? FindBackward(false) : FindForward(false);
-        if (unplayed < 0 && (!IsRandom() || way != ByModes))
+        int next = FindByModes(false);
+        if (next < 0 && (!IsRandom() || way != ByModes)) {
             ClearEntryStates(); // of an earlier time; in random order they tell that the list has ended
-        if (!PlayOther(unplayed < 0))
+            next = FindByModes(true);
+        }
+        if (next < 0)
             listEnds();
+        else if (At(next).FileName == playsOn)
+            lastPlayedFile = std::exchange(playsOn, {});
+        else
+            Start(next);
     };
-    const bool isAtTop = !IsRandom() && GetCurrentIndex() == 0;
+    const bool isAtTop = !IsRandom() && IndexOfFile(lastPlayedFile) == 0;
     const bool isAtEnd = !IsRandom() && RowBehindPlayed() >= Count() && queue.Count() == 0;
     if (((way == Previous && isAtTop) || (way == Next && isAtEnd)) && CurrentSettings().FindPrevNextFile) {
         AddFolderNeighbour(lastPlayedFile, way == Previous, asModesSay);
@@ -266,7 +287,7 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
         if (const int listed = IndexOfFile(*found); listed >= 0) {
             Start(listed, ByModes); // damaged ones that are listed in another order would lead to each other for ever
         } else if (!found->isEmpty()) {
-            int place = backward ? std::max(GetCurrentIndex(), 0) : RowBehindPlayed();
+            int place = backward ? std::max(IndexOfFile(lastPlayedFile), 0) : RowBehindPlayed();
             Start(InsertEntry(place, { *found }), way);
         } else if (CurrentSettings().RepeatAlbum) {
             Start(backward ? Count() - 1 : 0, way);
@@ -285,7 +306,7 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
 // Marks stay where a person has put them, so they don't tell.
 int TPlayList::RowToPlay() const
 {
-    const int last = isRowChosen ? -1 : entries.Find(lastPlayedFile, searchStart);
+    const int last = isRowChosen ? -1 : entries.Find(LastPlayedFile(), searchStart);
     return last >= 0 ? last : entries.Focused();
 }
 

@@ -44,7 +44,7 @@ QString TPlayList::GetTitleOfFile(const QString& fileName) const { return GetEnt
 
 int TPlayList::GetLengthOfFile(const QString& fileName) const { return At(shown->FindLast(fileName)).LengthMs; }
 
-int TPlayList::GetCurrentIndex() const { return IsOpen && IsOpen() ? IndexOfFile(lastPlayedFile) : -1; }
+int TPlayList::GetCurrentIndex() const { return IsOpen && IsOpen() ? IndexOfFile(LastPlayedFile()) : -1; }
 
 int TPlayList::AddEntry(TPlayListEntry entry) { return AddEntries({ std::move(entry) }).front(); }
 
@@ -156,7 +156,7 @@ void TPlayList::FileWasRenamed(const QString& from, const QString& to)
     }
     for (QStringList* names : { &LastViewFiles, &randomHistory })
         std::ranges::replace(*names, from, to);
-    for (QString* name : { &lastPlayedFile, &beforePlayed, &lastWay.first }) {
+    for (QString* name : { &lastPlayedFile, &playsOn, &beforePlayed, &lastWay.first }) {
         if (*name == from)
             *name = to;
     }
@@ -315,10 +315,18 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
             randomHistory.removeFirst();
     }
     lastPlayedFile = fileName;
+    playsOn.clear();
     isRowChosen = false;
     if (!CameFromQueue())
         beforePlayed.clear();
     entries.SetHadTurn(entries.Find(fileName, searchStart));
     drawn = random();
     SayChanged();
+}
+
+void TPlayList::TryFile(const QString& fileName)
+{
+    const QString playing = LastPlayedFile();
+    RememberPlayedFile(fileName);
+    playsOn = playing;
 }

@@ -98,7 +98,8 @@ public:
 
     // The engine calls it for every item that it starts.
     void RememberPlayedFile(const QString& fileName);
-    const QString& LastPlayedFile() const { return lastPlayedFile; }
+    void TryFile(const QString& fileName); // it may be missing, and what plays plays on then
+    const QString& LastPlayedFile() const { return playsOn.isEmpty() ? lastPlayedFile : playsOn; }
     QStringList LastViewFiles; // the last 30 of them, the oldest first; the owner stores them
 
     // What it asks of the player.
@@ -127,6 +128,7 @@ public:
 
 private:
     enum TWay { ByModes, Queued, Next, Previous }; // to an entry; the latter two are a person's commands
+    void ReturnToPlaying(TWay opposite, int next);
 
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
@@ -146,6 +148,7 @@ private:
     int FindForward(bool force) const; // these say which row, -1: none
     int FindBackward(bool force) const;
     int FindRandom(bool anew = false) const;
+    int FindByModes(bool force) const;
     void KeepPlace(const std::vector<int>& removed);
 
     TEntryList entries;
@@ -153,7 +156,8 @@ private:
     TEntryList* shown = &entries;
 
     QStringList randomHistory; // what was started, the oldest first
-    QString lastPlayedFile;
+    QString lastPlayedFile;    // the rules go on from there
+    QString playsOn;           // what plays, while that is a missing file which was only tried
     QString beforePlayed; // where the list goes on when that was removed, or came from the queue: behind this entry
     std::pair<QString, TWay> lastWay; // and the file to which it led
     int searchStart = 0;

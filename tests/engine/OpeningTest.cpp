@@ -221,6 +221,20 @@ TEST(Opening, WhatAPersonHasChosenComesAlsoWhenTheItemBeforeEndsMeanwhile)
     }
 }
 
+TEST(Opening, AMissingFileLeavesTheListWhereItPlays)
+{
+    const QuickClock clock(4);
+    const QString film = Film("short.mkv", 2), next = Film("long.mkv", 60);
+    Bench bench;
+    bench.List.AddEntries({ { Folder() + "/gone.mkv" }, { film }, { next } });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->ExecutePlayControl(TPlayback::PreviousControl);
+    ASSERT_TRUE(bench.Plays(next));
+    EXPECT_EQ(bench.Problems.size(), 1);
+    EXPECT_EQ(bench.Opened, QStringList({ "short.mkv", "long.mkv" }));
+}
+
 TEST(Opening, AListThatLeadsToItselfEnds)
 {
     const QString list = Text("circle.m3u", "circle.m3u\n");

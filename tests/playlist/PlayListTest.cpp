@@ -417,6 +417,50 @@ TEST(NextEntry, NobodyIsHeldByABrokenEntry)
     }
 }
 
+// What plays plays on then, and comes no second time. The same command passes the missing file by.
+TEST(NextEntry, AMissingFileIsNoPlaceToGoOnFrom)
+{
+    const std::pair<const char*, QStringList> cases[] = {
+        { "previous, end", { "/gone c", "/gone e" } },
+        { "previous, next", { "/gone c", "/gone e" } },
+        { "previous, previous", { "/gone c", "/b" } },
+        { "next, end", { "/gone e", "/f" } },
+        { "next, next", { "/gone e", "/f" } },
+        { "next, previous", { "/gone e", "/gone c" } },
+    };
+    for (const auto& [commands, started] : cases) {
+        TPlaying player({ "/a", "/b", "/gone c", "/d", "/gone e", "/f" });
+        player.Start(3);
+        player.Started.clear();
+        player.List.Play = [&](const TPlayListEntry& entry) {
+            player.Started += entry.FileName;
+            player.List.TryFile(entry.FileName);
+        };
+        for (const QString& command : QString(commands).split(", ")) {
+            EXPECT_EQ(player.List.GetCurrentIndex(), 3);
+            command == u"next"           ? player.Next()
+                : command == u"previous" ? void(player.List.PlayNextBackward(true, true))
+                                         : void(player.End());
+        }
+        EXPECT_EQ(player.Started, started) << commands;
+    }
+}
+
+TEST(NextEntry, NothingPlaysAnewForAMissingFileAtTheTop)
+{
+    TPlaying player({ "/gone", "/b" });
+    player.Start(1);
+    player.List.Play = [&](const TPlayListEntry& entry) {
+        player.Started += entry.FileName;
+        player.List.TryFile(entry.FileName);
+    };
+    player.List.PlayNextBackward(true, true);
+    player.List.SetEntryState("/gone", true);
+    player.List.PlayPastFailure([] {});
+    EXPECT_EQ(player.Started, QStringList({ "/b", "/gone" }));
+    EXPECT_EQ(player.List.GetCurrentIndex(), 1);
+}
+
 // However it is played, and whatever was heard earlier.
 TEST(NextEntry, ABrokenEntryEndsTheListWhereAnyOtherWould)
 {
