@@ -197,7 +197,9 @@ void TPlayList::TakeTags(const QString& fileName, const QString& title, int leng
 // What plays goes on when its entry is removed, and so does the list from there.
 void TPlayList::KeepPlace(const std::vector<int>& removed)
 {
-    int kept = RowBehindPlayed() - 1;
+    int kept = CameFromQueue() ? -1 : entries.Find(lastPlayedFile, searchStart); // also when it was closed before
+    if (kept < 0)
+        kept = entries.Find(beforePlayed, searchStart);
     if (shown != &entries || kept < 0)
         return;
     const std::set<int> gone(removed.begin(), removed.end());

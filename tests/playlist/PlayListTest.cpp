@@ -525,9 +525,10 @@ TEST(NextEntry, OnlyBrokenEntriesComeToAnEnd)
 
 TEST(NextEntry, TheListGoesOnWhereARemovedEntryStood)
 {
-    for (const bool back : { false, true }) {
+    for (const auto& [back, isOpen] : { std::pair(false, true), { true, true }, { false, false }, { true, false } }) {
         TPlaying player({ "/a", "/b", "/c", "/d", "/e" });
         player.Start(2);
+        player.IsOpen = isOpen; // a file that is deleted is closed before
         player.List.RemoveEntries({ 2, 3 });
         player.List.RemoveEntries({ 1 });
         player.List.AddEntries({ { "/new" } }, 0);
