@@ -94,10 +94,11 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
 // A piece that broke off is known. DASH films also leave out whole ones, which shows in their times.
 bool FilmInPieces::MissesPieces(const AVPacket* next)
 {
+    constexpr int enoughReturns = 3; // to one that breaks off each time, while the next one comes
     const bool isCut = source->Servers && source->Servers->HasLostPiece();
     if (!source->Servers || !CanSeek() || mainStream < 0 || !Duration() || source->Servers->HasGivenUp())
         return false;
-    return isCut || (!isHls && IsBehindGap(next));
+    return (isCut && !(next && returns >= enoughReturns)) || (!isHls && IsBehindGap(next));
 }
 
 bool FilmInPieces::IsBehindGap(const AVPacket* next)

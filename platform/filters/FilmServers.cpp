@@ -1,6 +1,7 @@
 #include "platform/filters/FilmServers.h"
 
 #include "platform/filters/AddressReader.h"
+#include "platform/filters/PieceReader.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/text/FileName.h"
 
@@ -16,6 +17,7 @@ namespace {
 
 // How long an open connection may be silent before another one is made.
 constexpr std::chrono::microseconds longestAtFirst = 15s, longestLater = 8s, longestOfAll = 16s;
+constexpr std::chrono::microseconds longestWait = 64s; // for one that is being made
 
 constexpr auto betweenAttempts = 1s;
 
@@ -152,8 +154,11 @@ int FilmServers::Open(AVFormatContext*& film)
 // The parts of a film are fetched without the options of its list.
 int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given)
 {
-    const bool isFilm = !film.pb; // or its list
-    for (auto patience = isFilm ? longestAtFirst : silence;; patience *= 2) {
+    constexpr int enoughAttempts = 3; // where only this piece fails
+    const bool isFilm = !film.pb;     // or its list
+    bool isLast = asksOnce;
+    auto patience = isFilm ? longestAtFirst : silence;
+    for (int attempts = 1;; attempts++, patience = std::min<std::chrono::microseconds>(patience * 2, longestWait)) {
         AVDictionary* options = nullptr;
         if (given)
             av_dict_copy(&options, *given, 0);
@@ -177,9 +182,26 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         }
         if (error == AVERROR(EIO) && !isOpen)
             NoteDoubt(url, film.interrupt_callback);
-        if (error >= 0 || !isOpen || IsRefused(error) || !Rest())
+        if (error >= 0 || !isOpen || IsRefused(error) || isLast)
+            return error;
+        isLast = attempts >= enoughAttempts && HasNextPiece(film, url);
+        if (!isLast && !Rest())
             return error;
     }
+}
+
+bool FilmServers::HasNextPiece(AVFormatContext& film, const QByteArray& piece)
+{
+    if (film.iformat != av_find_input_format("hls"))
+        return false;
+    asksOnce = true;
+    AVIOContext* bytes = nullptr;
+    const QByteArray next = PieceReader(film).PieceBehind(piece);
+    const bool isThere = !next.isEmpty() && film.io_open(&film, &bytes, next.constData(), AVIO_FLAG_READ, nullptr) >= 0;
+    if (isThere)
+        (void)film.io_close2(&film, bytes);
+    asksOnce = false;
+    return isThere;
 }
 
 // libavformat doesn't say why it has left a server, and goes on with the next piece of the same.

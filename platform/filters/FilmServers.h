@@ -26,6 +26,7 @@ public:
 
 private:
     int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
+    bool HasNextPiece(AVFormatContext& film, const QByteArray& piece);
     void NoteDoubt(const QByteArray& part, const AVIOInterruptCB& interrupt);
 
     const std::shared_ptr<IAddress> address;
@@ -38,6 +39,7 @@ private:
     std::chrono::microseconds silence;    // that a server may keep before it is asked for a piece again
     std::time_t day = 0;                  // on which the server's certificate was valid; 0: today
     bool isOpen = false;                  // the film
+    bool asksOnce = false;                // for what follows
     bool hasLostPiece = false;
 };
 

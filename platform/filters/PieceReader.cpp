@@ -185,6 +185,24 @@ const PieceReader::List* PieceReader::Find(size_t number)
     return &list;
 }
 
+QByteArray PieceReader::PieceBehind(const QByteArray& piece)
+{
+    const QUrl wanted = QUrl::fromEncoded(piece.sliced(piece.startsWith("crypto+") ? 7 : 0));
+    for (size_t number = 0; const List* const list = Find(number); number++) {
+        const QUrl place = QUrl::fromEncoded(list->Place);
+        QUrl before;
+        for (const QByteArray& line : LinesOf(list->Text)) {
+            if (line.startsWith('#'))
+                continue;
+            const QUrl name = place.resolved(QUrl::fromEncoded(line));
+            if (before == wanted && name != wanted) // else they are parts of one file
+                return name.toEncoded();
+            before = name;
+        }
+    }
+    return {};
+}
+
 bool PieceReader::GoTo(double position, const AVStream& stream)
 {
     wantedPosition = position;

@@ -14,6 +14,9 @@ public:
 
     bool IsNeededFor(const AVStream& stream);
 
+    // By the first list that names it. Empty: none does, or it is the last one.
+    QByteArray PieceBehind(const QByteArray& piece);
+
     // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that
     // aren't discarded. False: a list or a piece can't be read.
     bool GoTo(double position, const AVStream& stream);

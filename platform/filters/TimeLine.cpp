@@ -46,6 +46,16 @@ bool TimeLine::IsRightAgain(const Stream& stream, Time time) const
         && std::ranges::count_if(streams, [&](const auto& each) { return each.second.shift == stream.shift; }) == 1;
 }
 
+// A piece may hold all its pictures before its sound, which then seems to follow them.
+bool TimeLine::JumpsWithAnother(const Stream& stream, Time time) const
+{
+    return stream.end && time + stream.shift > *stream.end + mostApart
+        && std::ranges::any_of(streams, [&](const auto& each) {
+               const Time shift = each.second.shift;
+               return shift != stream.shift && std::abs(time + shift - *stream.end) <= mostOverlap;
+           });
+}
+
 Time TimeLine::ShiftAfterJump(const Stream& stream, Time time, Time length) const
 {
     for (const auto& [index, other] : streams) { // which jumped first, or never left
@@ -65,7 +75,7 @@ Time TimeLine::ShiftOf(int index, Time time, Time length)
     Stream& stream = streams.try_emplace(index, Stream { latestShift, firstShift, {} }).first->second;
     if (IsRightAgain(stream, time)) {
         latestShift = stream.shift = stream.shiftBefore;
-    } else if (!Follows(stream, time + stream.shift, length)) {
+    } else if (!Follows(stream, time + stream.shift, length) || JumpsWithAnother(stream, time)) {
         latestShift = ShiftAfterJump(stream, time, length);
         stream.shiftBefore = std::exchange(stream.shift, latestShift);
         hasJumped = true;

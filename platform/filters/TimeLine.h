@@ -31,6 +31,7 @@ private:
     };
     bool Follows(const Stream& stream, Time shifted, Time length) const;
     bool IsRightAgain(const Stream& stream, Time time) const;
+    bool JumpsWithAnother(const Stream& stream, Time time) const;
     Time ShiftAfterJump(const Stream& stream, Time time, Time length) const;
     Time Front() const;
 

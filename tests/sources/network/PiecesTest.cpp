@@ -112,6 +112,36 @@ TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
     }
 }
 
+TEST(Pieces, ThatAlwaysFailArePassedOver)
+{
+    Media("apart/list.m3u8", film);
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    constexpr bool breaksOff = true;
+    for (const auto& [list, piece, how] : { std::tuple("apart/list.m3u8", "/apart/list3.m4s", !breaksOff),
+             std::tuple("broadcast/list.m3u8", "/broadcast/list3.ts", !breaksOff),
+             std::tuple("broadcast/list.m3u8", "/broadcast/list3.ts", breaksOff) }) {
+        SCOPED_TRACE(piece);
+        const SmallServer server([&](const SmallConnection& client) {
+            const QByteArray name = client.ReadHead().split(' ').value(1);
+            const QByteArray bytes = ReadFile(Folder() + QString::fromLatin1(name)).value_or("");
+            const QByteArray head =
+                "HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n";
+            client.Send(name != piece  ? head + bytes
+                    : how == breaksOff ? head + bytes.first(bytes.size() / 2)
+                                       : "HTTP/1.0 500 Internal Server Error\r\n\r\n");
+        });
+        auto [container, streams] = Film(server, list);
+        ASSERT_TRUE(container);
+        std::map<int, Time> last;
+        while (const PacketPtr packet = container->Read())
+            last[packet->stream_index] = container->TimeOf(*packet);
+        EXPECT_FALSE(container->HasLostServer());
+        const Time end = last[streams[AVMEDIA_TYPE_VIDEO]];
+        EXPECT_NEAR(double(end) / second, how == breaksOff ? 11.5 : 10, 0.6); // of twelve seconds
+        EXPECT_NEAR(double(last[streams[AVMEDIA_TYPE_AUDIO]] - end) / second, 0, 0.2);
+    }
+}
+
 // Of the fourth piece half comes, and then the server is away for a moment.
 TEST(Pieces, ThatHaveComeAreNotFetchedAgainAfterABreak)
 {
