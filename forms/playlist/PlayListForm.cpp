@@ -113,7 +113,7 @@ TPlayListForm::TPlayListForm(TPlayer& player, TPlayListCommands& commands)
     };
 
     LoadSkin();
-    RestorePlace(ScaleOf(Background)(standardSize));
+    RestorePlace(standardSize);
 }
 
 void TPlayListForm::AddButtons()
@@ -162,6 +162,7 @@ void TPlayListForm::SkinLoaded()
     package.LoadDIB("PL_ScrollSlider_RulerSel.Bmp", slider->Bar2Image, TSkinPackage::Optional);
     package.LoadDIB("PL_ScrollSlider.Bmp", slider->ThumbImage, TSkinPackage::Optional);
 
+    Scale = ScaleOf(Background);
     const TListColors colors = ListColorsOf(Background);
     rows->SetColors(colors);
     listPanel->Color = albumPanel->Color = colors.Back;
@@ -169,8 +170,8 @@ void TPlayListForm::SkinLoaded()
         if (tabs->parentWidget() == listPanel && rows->parentWidget() == listPanel)
             tabs->SetPage(rows);
     }
-    const QSize least(std::clamp(Layout().InfoInteger(u"MinWidth", leastSize.width()), 0, 4096),
-        ScaleOf(Background)(leastSize.height()));
+    const QSize least(
+        std::clamp(Layout().InfoInteger(u"MinWidth", leastSize.width()), 0, 4096), Scale(leastSize.height()));
     setMinimumSize(isWindow() ? least : QSize(0, 0));
     PlaceControls();
     TakeFont();
@@ -214,18 +215,17 @@ void TPlayListForm::TakeFont()
 void TPlayListForm::PaintFrame(TPixels& target, const QRect& clip) const
 {
     target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), listPanel->Color.rgba());
-    const TSkinScale scale = ScaleOf(Background);
     const auto piece = [&](const QRect& part, int x, int y) {
-        const QRect from = scale(part);
+        const QRect from = Scale(part);
         DrawPixels(clip, target, x, y, from.width(), from.height(), Background, from.x(), from.y(), TDrawMode::Opaque);
     };
     const int title = IsActive() ? 0 : 21;
-    const int right = width() - scale(25), bottom = height() - scale(37), middle = (width() - scale(100)) / 2;
-    for (int y = 0; y < height(); y += scale(29)) {
+    const int right = width() - Scale(25), bottom = height() - Scale(37), middle = (width() - Scale(100)) / 2;
+    for (int y = 0; y < height(); y += Scale(29)) {
         piece({ 0, 42, 25, 29 }, 0, y);
         piece({ 153, 42, 25, 29 }, right, y);
     }
-    for (int x = 0; x < width(); x += scale(25)) {
+    for (int x = 0; x < width(); x += Scale(25)) {
         piece({ 127, title, 25, 20 }, x, 0);
         piece({ 127, 73, 25, 37 }, x, bottom);
     }
@@ -241,7 +241,7 @@ void TPlayListForm::ActiveChanged()
 {
     for (TSkinButton* button : titleButtons)
         button->setEnabled(IsActive() || !Layout().Info.UseInactiveMode);
-    Area.update(0, 0, width(), ScaleOf(Background)(20));
+    Area.update(0, 0, width(), Scale(20));
 }
 
 // ---- albums and rows ------------------------------------------------------------------------------

@@ -9,6 +9,9 @@ public:
     TSkinScale() = default;
     TSkinScale(QSize picture, QSize builtIn);
 
+    // Whether a skin of some size has this length in place of the built-in one, so that nobody has chosen it.
+    static bool IsOfAny(int length, int builtIn);
+
     // Measures of the built-in picture, in pixels of this one. A part never reaches beyond it.
     int operator()(int length) const { return qRound(length * factor); }
     QSize operator()(QSize size) const { return size * factor; }

@@ -25,6 +25,7 @@
 
 constexpr Qt::WindowFlags floating = Qt::Tool | Qt::FramelessWindowHint;
 constexpr int restsAfter = 300; // ms without a move
+constexpr QLatin1String overlaps("Overlaps");
 
 TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha)
     : QWidget(player.Window, floating)
@@ -153,7 +154,12 @@ void TSideWindow::LoadPictures()
     package.LoadDIB(layout->InfoText(u"Background", kind.Background), Background, TSkinPackage::Optional);
     for (TSkinButton* button : buttons)
         package.LoadDIB(button->objectName() + ".Bmp", button->Image, TSkinPackage::Optional);
+    const QSize before = size(), wanted = ChosenSize();
     SkinLoaded();
+    if (isPlaced && isWindow()) {
+        FitHeight(wanted);
+        isToSettle |= size() != before;
+    }
     ArrangeChildren(Area);
     Area.update();
 }
@@ -207,6 +213,16 @@ static QList<QRect> SideWindowsBut(const TSideWindow* one)
     return places;
 }
 
+// Where no person has left it so, as in a larger skin.
+bool TSideWindow::HidesAnother(const QRect& place) const
+{
+    return !home->Overlaps && std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
+        const auto* other = dynamic_cast<const TSideWindow*>(window);
+        return other && other != this && other->isVisible() && other->frameGeometry().intersects(place)
+            && !(other->home && other->home->Overlaps);
+    });
+}
+
 QPoint TSideWindow::PlaceBesideMain() const
 {
     QList<QRect> workAreas;
@@ -248,8 +264,8 @@ void TSideWindow::Settle()
     if (!isWindow())
         return;
     QRect place = home ? PlaceAtHome() : QRect();
-    const bool isSeen =
-        home && IntoWorkArea(place) == place && VisiblePixels(place) >= VisiblePixels({ home->Place, size() });
+    const bool isSeen = home && IntoWorkArea(place) == place
+        && VisiblePixels(place) >= VisiblePixels({ home->Place, size() }) && !HidesAnother(place);
     if (!isSeen) {
         const QList<QRect> neighbours = SideWindowsBut(this) + QList { player.Window->frameGeometry() };
         const QRect pushed = PushedIntoSight(place, *player.Window->screen());
@@ -262,15 +278,16 @@ void TSideWindow::Settle()
     move(place.topLeft());
 }
 
-void TSideWindow::RestorePlace(QSize standardSize)
+void TSideWindow::RestorePlace(QSize size)
 {
+    standard = size;
     const TSettingsKey area = player.Settings->OpenArea();
     const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
-    const QSize size = kind.IsSizable ? stored.Size(standardSize) : standardSize;
-    resize(size.boundedTo(player.Window->screen()->virtualSize()).expandedTo(minimumSize()));
+    TakeSize(kind.IsSizable ? stored.Size(standard) : standard);
     if (stored.HasCorner()) {
         const QString glued = kind.Prefix + QStringLiteral("Corner");
-        home = THome { stored.Corner(), {}, TStoredPlace(area, glued).Corner() };
+        home = THome { stored.Corner(), {}, TStoredPlace(area, glued).Corner(),
+            area.ReadOptionBool(kind.Prefix + overlaps, true) };
         if (const int corner = area.ReadOptionInteger(glued, -1);
             corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
             home->Corner = sticky->LastCorner = Qt::Corner(corner);
@@ -286,7 +303,9 @@ void TSideWindow::StorePlace()
     if (!isWindow() || !IsAtHome() || (home && home->Place == pos() && FillsScreen(*player.Window)))
         return;
     standIn.reset();
-    home = THome { pos(), sticky->HeldCorner(), {} };
+    const auto others = SideWindowsBut(this);
+    const auto isCovered = [this](const QRect& other) { return other.intersects(frameGeometry()); };
+    home = THome { pos(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered) };
     if (home->Corner)
         home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
@@ -295,34 +314,49 @@ void TSideWindow::StorePlace()
     const QString glued = kind.Prefix + QStringLiteral("Corner");
     area.WriteInteger(glued, home->Corner ? int(*home->Corner) : -1);
     TStoredPlace(area, glued).StoreCorner(home->CornerPlace);
+    area.WriteBool(kind.Prefix + overlaps, home->Overlaps);
     if (kind.IsSizable)
         stored.StoreSize(ChosenSize());
 }
 
 // Its buttons lie at the bottom, so it is never higher than the room that the monitor has there.
-void TSideWindow::FitHeight()
+void TSideWindow::FitHeight(QSize wanted)
 {
     const QScreen* monitor = QGuiApplication::screenAt({ geometry().center().x(), std::max(y(), 0) });
     if (!kind.IsSizable || !isWindow() || !monitor)
         return;
     const QRect area = monitor->availableGeometry();
     const int room = area.bottom() + 1 - std::max(y(), area.top());
-    const QSize chosen = ChosenSize(), fitting(width(), std::max(std::min(chosen.height(), room), minimumHeight()));
-    if (fitting == size())
-        return;
-    uncutHeight = chosen.height();
-    cutHeight = fitting.height();
-    resize(fitting);
+    TakeSize(wanted, room);
 }
 
-QSize TSideWindow::ChosenSize() const { return { width(), height() == cutHeight ? uncutHeight : height() }; }
+// A side that nobody has chosen follows the skin.
+void TSideWindow::TakeSize(QSize wanted, std::optional<int> room)
+{
+    const auto here = [this](int length, int standard) {
+        return kind.IsSizable && TSkinScale::IsOfAny(length, standard) ? Scale(standard) : length;
+    };
+    const QSize most = player.Window->screen()->virtualSize();
+    chosen = wanted;
+    given = QSize(here(wanted.width(), standard.width()), here(wanted.height(), standard.height()))
+                .boundedTo({ most.width(), room.value_or(most.height()) })
+                .expandedTo(minimumSize());
+    if (given != size())
+        resize(given);
+}
+
+QSize TSideWindow::ChosenSize() const
+{
+    return { width() == given.width() ? chosen.width() : width(),
+        height() == given.height() ? chosen.height() : height() };
+}
 
 void TSideWindow::Rests()
 {
     const bool staysOverFilm = standIn && FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
     if (std::exchange(isToSettle, false) && !staysOverFilm)
         Settle();
-    FitHeight();
+    FitHeight(ChosenSize());
     StorePlace();
 }
 
@@ -338,7 +372,7 @@ void TSideWindow::GoTo(const std::optional<QRect>& place)
     if (!isWindow() || !isVisible())
         return;
     if (place)
-        resize(place->size());
+        TakeSize(place->size());
     if (place && !(home && PlaceAtHome() == *place)) {
         move(place->topLeft());
         isToSettle = false;
@@ -380,7 +414,7 @@ void TSideWindow::DockIn(QWidget* panel)
         setParent(player.Window, floating);
         MakeSticky();
         SkinLoaded();
-        RestorePlace(size());
+        RestorePlace(standard);
     }
     UpdateRegion();
 }

@@ -2,11 +2,12 @@
 // sticks to its neighbours, and comes back in its place. The last lines of an heir's constructor are
 //
 //     LoadSkin();
-//     RestorePlace({ 360, 453 });
+//     RestorePlace({ 360, 453 }); // at 100 %
 #pragma once
 
 #include "commands/MenuNode.h"
 #include "filterbase/pictures/Pixels.h"
+#include "skin/package/SkinScale.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -54,7 +55,7 @@ public:
 protected:
     // The window's own buttons wear the picture that is named after them, and send a command.
     TSkinButton& AddButton(TSkinPanel& panel, const char* name, QStringView command, const TSkinPlace& place);
-    void RestorePlace(QSize standardSize);
+    void RestorePlace(QSize size);
 
     virtual void ShowDefaultLayout() { }              // before a layout goes; the own buttons are shown already
     virtual void SkinLoaded() { }                     // a layout was built or recoloured; `Background` is right
@@ -69,6 +70,7 @@ protected:
     TPlayer& player;
     TSkinPanel& Area; // `OnPaint` is the heir's
     TPixels Background;
+    TSkinScale Scale; // of a size that nobody has chosen; the heir knows it when the skin is loaded
 
 private:
     TMenuNode SystemMenu();
@@ -80,8 +82,10 @@ private:
     void Rests();
     void StorePlace();
     void Settle();
-    void FitHeight();
-    QSize ChosenSize() const; // by a person, though there may be no room for it
+    void TakeSize(QSize wanted, std::optional<int> room = {}); // no higher than that
+    void FitHeight(QSize wanted);
+    QSize ChosenSize() const; // by a person, though there may be no room for it; else that of some skin
+    bool HidesAnother(const QRect& place) const;
     bool IsAtHome() const { return !isToSettle && pos() != standIn; }
     QRect PlaceAtHome() const;
     QPoint PlaceBesideMain() const;
@@ -91,6 +95,7 @@ private:
         QPoint Place;
         std::optional<Qt::Corner> Corner; // of the main window, while it is glued to that
         QPoint CornerPlace;               // where that corner was
+        bool Overlaps;                    // the playlist or the control box
     };
 
     const TKind kind;
@@ -100,9 +105,10 @@ private:
     TStickyWindow* sticky = nullptr; // while it is a window
     QString asked, built;            // names of layouts
     std::optional<THome> home;
-    std::optional<QPoint> standIn;       // where it stands because it can't be seen at home
-    int cutHeight = -1, uncutHeight = 0; // it has this one instead of that one, since there is no room
-    bool isToSettle = false;             // as soon as it and the main window rest
+    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
+    QSize standard;                // at 100 %, for a sizable one
+    QSize given, chosen;           // it has this one instead of that one: the skin is larger, or the room small
+    bool isToSettle = false;       // as soon as it and the main window rest
     QTimer resting;
     bool isActive = true;
     bool isPlaced = false;

@@ -5,6 +5,7 @@
 #include "codecs/DecoderOptions.h"
 #include "commands/CommandOptions.h"
 #include "core/CommandNames.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/PlaybackOptions.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
@@ -136,6 +137,44 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
     EXPECT_TRUE(screen.contains(list(*window)) && !list(*window).intersects(window->geometry()));
     Until([] { return false; }, 500);
     EXPECT_EQ(area.ReadInteger("PLLeftPos"), 9000) << "it may come back";
+}
+
+TEST_F(MainForm, ThePlaylistFollowsTheSkinUntilAPersonSizesIt)
+{
+    const char* larger = "Default125.vsf";
+    Ship(QString("Skins/") + larger, ReadFile(QString(TEST_FILES "/../../data/shipped/Skins/") + larger).value());
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("ViewPlayList", true);
+    area.WriteInteger("PLWidthLen", 720); // what a skin of 200 % leaves behind, which was wider than the list before
+    area.WriteInteger("PLHeightLen", 453);
+    const auto window = Started();
+    TSkinHost& skin = *window->Player().Skin;
+    QWidget& list = *skin.PlayListWindow;
+    EXPECT_EQ(list.size(), QSize(360, 453));
+    skin.SelectSkin(larger);
+    EXPECT_EQ(list.width(), 450);
+    list.resize(500, 300);
+    skin.SelectSkin(Texts::DefaultSkin);
+    EXPECT_EQ(list.size(), QSize(500, 300));
+}
+
+TEST_F(MainForm, SideWindowsCoverEachOtherOnlyWhereAPersonHasLeftThemSo)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    for (const char* each : { "ViewPlayList", "ViewControlBox" })
+        area.WriteBool(each, true);
+    for (const bool overlap : { false, true }) {
+        for (const char* each : { "PL", "CB" }) {
+            area.WriteInteger(QString(each) + "LeftPos", 10);
+            area.WriteInteger(QString(each) + "TopPos", 10);
+            area.WriteInteger(QString(each) + "Corner", -1);
+            area.WriteBool(QString(each) + "Overlaps", overlap);
+        }
+        const auto window = Started();
+        const TSkinHost& skin = *window->Player().Skin;
+        Until([] { return false; }, 700); // they settle
+        EXPECT_EQ(skin.PlayListWindow->geometry().intersects(skin.ControlBoxWindow->geometry()), overlap);
+    }
 }
 
 TEST_F(MainForm, AFilmOpensInTheChosenSize)
