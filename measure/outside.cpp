@@ -23,7 +23,6 @@ namespace {
 
 constexpr int questions = 1000, rounds = 9;
 
-// A name that begins with a zero stands in no folder.
 int Connect(const QByteArray& name)
 {
     sockaddr_un address { AF_UNIX, {} };
@@ -80,6 +79,7 @@ int main(int argc, char** argv)
     const QString film = folder.filePath("film.mkv"), mpvSocket = folder.filePath("mpv");
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("HOME", folder.path().toUtf8());
+    qputenv("XDG_RUNTIME_DIR", folder.path().toUtf8());
     qunsetenv("XDG_CONFIG_HOME");
     const QApplication application(argc, argv);
     if (QProcess::execute("ffmpeg", { "-v", "error", "-f", "lavfi", "-i", "testsrc2=s=640x360:d=300", film }) != 0)
@@ -101,9 +101,9 @@ int main(int argc, char** argv)
 
     double ours = 0, peers = 0;
     std::jthread program([&] {
-        const QByteArray name = "vantorel/" + QByteArray::number(geteuid()) + '/' + qgetenv("DISPLAY") + '/';
-        ours = Milliseconds(
-            '\0' + name + identity.toUtf8(), "105 0\n", [](const QByteArray& answer) { return answer.toInt() > 0; });
+        const QByteArray name = folder.path().toUtf8() + "/vantorel-" + identity.toUtf8();
+        ours = Milliseconds(name + qgetenv("DISPLAY").replace(':', '-'), "105 0\n",
+            [](const QByteArray& answer) { return answer.toInt() > 0; });
         QMetaObject::invokeMethod(&window, &QWidget::close);
     });
     QApplication::exec();

@@ -10,8 +10,11 @@
 #include <cctype>
 #include <cerrno>
 #include <chrono>
+#include <fcntl.h>
 #include <poll.h>
+#include <sys/file.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/un.h>
 #include <unistd.h>
 
@@ -31,20 +34,34 @@ constexpr size_t mostCallers = 64;
 constexpr char taken = 'T';
 constexpr TMessage playerHasEnded { "PlayerHasEndedMsg", "플레이어가 종료되었습니다." };
 
-// A name in no folder: nothing is left behind by a program that is killed.
 // https://man7.org/linux/man-pages/man7/unix.7.html
 struct TAddress {
     explicit TAddress(const QByteArray& name)
     {
-        const qsizetype size = std::min<qsizetype>(name.size(), sizeof address.sun_path - 1);
-        std::copy_n(name.data(), size, address.sun_path + 1);
-        length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + size_t(size));
+        if (name.size() >= qsizetype(sizeof address.sun_path))
+            return; // nobody can be there
+        std::ranges::copy(name, address.sun_path);
+        length = sizeof address;
     }
     const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address); }
 
     sockaddr_un address { AF_UNIX, {} };
-    socklen_t length;
+    socklen_t length = 0;
 };
+
+// Only the user's own programs see it, and none of those that he keeps in a sandbox.
+QByteArray SocketFolder()
+{
+    const QByteArray user = QByteArray::number(geteuid());
+    for (const QByteArray& folder : { qgetenv("XDG_RUNTIME_DIR"), "/run/user/" + user }) {
+        struct stat found { };
+        if (stat(folder.constData(), &found) == 0 && found.st_uid == geteuid())
+            return folder;
+    }
+    const QByteArray own = "/tmp/vantorel-" + user;
+    mkdir(own.constData(), S_IRWXU);
+    return own;
+}
 
 // Without its last part: what a desktop's panel starts on ":0.0", its file manager starts on ":0".
 QByteArray ScreenName()
@@ -112,7 +129,8 @@ bool IsMessage(const QByteArray& request)
 } // namespace
 
 TInstance::TInstance(const QString& identity)
-    : address("vantorel/" + QByteArray::number(geteuid()) + '/' + ScreenName() + '/' + NativeName(identity))
+    : address(SocketFolder() + "/vantorel-"
+        + QByteArray(NativeName(identity) + ScreenName()).replace(':', '-').replace('/', '-'))
 {
 }
 
@@ -122,20 +140,29 @@ void TInstance::Resign()
 {
     arrivals.reset();
     callers.clear();
-    if (listener >= 0)
-        close(std::exchange(listener, -1));
+    if (!IsFirst())
+        return;
+    unlink(address.constData());
+    close(std::exchange(listener, -1));
+    close(std::exchange(lock, -1));
 }
 
+// The first one has the lock for as long as it lives. What a killed one has left behind makes way.
 bool TInstance::BecomeFirst()
 {
-    const int made = MakeSocket();
     const TAddress name(address);
-    if (made >= 0 && bind(made, name.Get(), name.length) == 0 && listen(made, SOMAXCONN) == 0) {
-        listener = made;
-        return true;
-    }
-    if (made >= 0)
+    const int held = open((address + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
+    if (held >= 0 && flock(held, LOCK_EX | LOCK_NB) == 0) {
+        unlink(address.constData());
+        const int made = MakeSocket();
+        if (made >= 0 && bind(made, name.Get(), name.length) == 0 && listen(made, SOMAXCONN) == 0) {
+            listener = made;
+            lock = held;
+            return true;
+        }
         close(made);
+    }
+    close(held);
     return false;
 }
 
@@ -153,9 +180,9 @@ bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
         isConnected = connect(connection, name.Get(), name.length) == 0;
         if (isConnected)
             break;
-        if (errno == ECONNREFUSED && BecomeFirst())
+        if ((errno == ENOENT || errno == ECONNREFUSED) && BecomeFirst())
             break;
-        if (errno != EAGAIN && errno != EINTR && errno != ECONNREFUSED && errno != EADDRINUSE)
+        if (errno != EAGAIN && errno != EINTR) // EAGAIN: also when another one is about to be the first
             break;
         usleep(5000);
     }

@@ -7,7 +7,7 @@
 // about. Each gets a line as its answer, and the next waits for that. docs/plug-ins.md lists the numbers, and has the
 // form of older scripts.
 //
-//     echo "105 0" | socat - 'ABSTRACT-CONNECT:vantorel/1000/\:0/VTL2.0'
+//     echo "105 0" | socat - UNIX-CONNECT:$XDG_RUNTIME_DIR/vantorel-VTL2.0-0
 #pragma once
 
 #include "app/start/CommandLine.h"
@@ -42,7 +42,7 @@ private:
     void Accept();
 
     const QByteArray address;
-    int listener = -1;
+    int listener = -1, lock = -1; // the first one's
     std::function<void(const TCommandLine&)> obey;
     std::unique_ptr<QSocketNotifier> arrivals;
     std::vector<std::unique_ptr<TCaller>> callers;

@@ -60,6 +60,20 @@ TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
     EXPECT_TRUE(next.IsFirst());
 }
 
+TEST(Instance, OneThatWasKilledMakesWay)
+{
+    const QString identity = Identity("killed");
+    const pid_t killed = fork();
+    if (killed == 0) {
+        TInstance first(identity);
+        _exit(first.BecomeFirst());
+    }
+    ASSERT_EQ(ResultOf(killed), 1);
+    TInstance next(identity);
+    EXPECT_FALSE(next.SendCommandLineToInstance({}));
+    EXPECT_TRUE(next.IsFirst());
+}
+
 TEST(Instance, AScreenMayBeNamedInFull)
 {
     const QString identity = Identity("screen");
@@ -93,7 +107,8 @@ TEST(Instance, OtherProgramsGetALineForALine)
 import os, socket, sys, time
 def connect():
     player = socket.socket(socket.AF_UNIX)
-    player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
+    screen = os.getenv("DISPLAY", "").replace(":", "-")
+    player.connect(f"{os.environ['XDG_RUNTIME_DIR']}/vantorel-{sys.argv[1]}{screen}")
     return player
 connect().sendall(b"\xff\xfe GET /" + os.urandom(100000).replace(b"\0", b""))
 player = connect()
@@ -136,7 +151,8 @@ TEST(Instance, AnAnswerThatTakesLongHoldsUpOnlyWhoAsked)
 import os, socket, sys
 def connect():
     player = socket.socket(socket.AF_UNIX)
-    player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
+    screen = os.getenv("DISPLAY", "").replace(":", "-")
+    player.connect(f"{os.environ['XDG_RUNTIME_DIR']}/vantorel-{sys.argv[1]}{screen}")
     return player
 slow, quick = connect(), connect()
 slow.sendall(b"1\nopen\n2\nopen\n3\n")
