@@ -8,12 +8,13 @@
 # libvantorel-media.so, beside the program, holds nothing but the libraries' names. So the loader finds them all in one
 # step, and packaging tools see what the program needs.
 #
-# Limits: functions only, and x86-64 only; elsewhere the libraries are linked as usual.
+# Limits: functions only, and x86-64 only; elsewhere the libraries are linked as usual. So they are for a sanitizer, which
+# loads libraries in the program's place and looks for them beside itself.
 
 option(LAZY_LIBRARIES "Load the media libraries when they are first needed: the player starts 100 ms sooner" ON)
 
 function(lazy_libraries program)
-    if(NOT LAZY_LIBRARIES OR NOT CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
+    if(NOT LAZY_LIBRARIES OR NOT CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64" OR CMAKE_CXX_FLAGS MATCHES sanitize)
         return()
     endif()
     set(here ${CMAKE_CURRENT_FUNCTION_LIST_DIR})

@@ -140,6 +140,7 @@ void TInstance::Resign()
 {
     arrivals.reset();
     callers.clear();
+    Answer = {}; // what it keeps alive may not outlive the window
     if (!IsFirst())
         return;
     unlink(address.constData());
