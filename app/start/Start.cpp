@@ -8,6 +8,8 @@
 #include "app/start/StartOptions.h"
 #include "app/start/SuddenEnd.h"
 #include "app/start/WindowSystem.h"
+#include "commands/MessageOptions.h"
+#include "commands/ScreenMessages.h"
 #include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
@@ -98,6 +100,20 @@ int SayThatXServerLacks()
     return EXIT_FAILURE;
 }
 
+// A film may play where nobody is there to click.
+void SayThatSettingsStay(const QString& sentence)
+{
+    for (QWidget* const each : QApplication::topLevelWidgets()) {
+        const auto* const window = dynamic_cast<TMainForm*>(each);
+        if (!window || !window->Player().Options<TMessageOptions>().VisibleMessage)
+            continue;
+        const TNowPlaying& now = window->Player().Now;
+        if (now.IsOpening || (now.IsFilm && now.IsRunning))
+            return window->Player().Messages->ShowOsdMessage(sentence, true);
+    }
+    WideMessageDlg(sentence, WarningMessage);
+}
+
 int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& translator, TInstance& instance,
     const TCommandLine& line)
 {
@@ -169,7 +185,7 @@ int StartPlayer(int argc, char** argv)
     const TProfile profile;
     TSettingsStore settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
         if (qApp)
-            Post(qApp, [error] { WideMessageDlg(error + '\n' + cannotSaveSettings, WarningMessage); });
+            Post(qApp, [error] { SayThatSettingsStay(error + '\n' + cannotSaveSettings); });
     });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
