@@ -1,6 +1,7 @@
 #include "app/WindowHost.h"
 
 #include "commands/MenuTree.h"
+#include "commands/MessageOptions.h"
 #include "commands/ScreenMessages.h"
 #include "core/AppPaths.h"
 #include "engine/Errand.h"
@@ -12,6 +13,7 @@
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/DesktopMode.h"
 #include "skin/window/WindowFrame.h"
 #include "widgets/MessageForm.h"
 
@@ -32,7 +34,8 @@ void TWindowHost::ShowState(const QString& text) { player.Messages->ShowState(te
 // In full screen a window would take the keys from somebody who zaps.
 bool TWindowHost::SaysOverPicture(const QString& text) const
 {
-    if (!IsFullScreen() || QApplication::activeModalWidget())
+    const bool isSeen = player.Options<TMessageOptions>().VisibleMessage && !player.Frame->Desktop().IsOn();
+    if (!IsFullScreen() || !isSeen || QApplication::activeModalWidget())
         return false;
     player.Messages->ShowOsdMessage(ReadableNames(text), true); // sentences are long
     return true;
@@ -43,6 +46,12 @@ void TWindowHost::ShowProblem(const QString& text)
     TErrand::Fail(text);
     if (!SaysOverPicture(text))
         ShowProblemBox(ReadableNames(text));
+}
+
+void TWindowHost::ShowLoss(const QString& text)
+{
+    TErrand::Fail(text);
+    WideMessageDlg(ReadableNames(text), WarningMessage); // the next item doesn't close it
 }
 
 void TWindowHost::ShowReport(const TGraphReport& why)

@@ -27,6 +27,7 @@ public:
     void ShowMessage(const QString& text) override;
     void ShowState(const QString& text) override;
     void ShowProblem(const QString& text) override;
+    void ShowLoss(const QString& text) override;
     void ShowReport(const TGraphReport& why) override;
     void ShowWindow() override { ComesToFront(); }
     bool IsFullScreen() const override;

@@ -108,7 +108,7 @@ void TBookmarks::Change(const TChange& change, const QString& addedKey)
         [isWritten, waiting = unwritten, folder = UserFolder()] { *isWritten = waiting->Write(folder); },
         [this, isWritten] {
             if (!*isWritten)
-                player.Host->ShowMessage(cannotSave);
+                player.Host->ShowLoss(cannotSave);
         });
     ShowMarks();
     if (Changed)

@@ -16,6 +16,8 @@ public:
     virtual void ShowState(const QString& /*text*/) { }      // over the picture, until it is taken back
     virtual void ShowProblem(const QString& /*text*/) { }    // until it has been read; in full screen, for a moment
     virtual void ShowReport(const TGraphReport& /*why*/) { } // why an item, or a part of it, doesn't play
+    // About a person's own work: until it has been read, in full screen too.
+    virtual void ShowLoss(const QString& text) { ShowProblem(text); }
 
     virtual bool IsFullScreen() const { return false; }
 

@@ -230,7 +230,7 @@ void TRecorder::Heartbeat(bool)
         return;
     if (!GetVideoTransform(player) && (player.Now.IsFilm || !player.Now.HasPicture)) {
         StopCapture();
-        player.Host->ShowProblem(Texts::CaptureErrorMessage);
+        player.Host->ShowLoss(Texts::CaptureErrorMessage);
     } else if (watched.lock().get() != GetVideoTransform(player)) {
         FollowTransform();
     }
@@ -242,7 +242,7 @@ void TRecorder::Ended(const TRecording& recording)
         StopCapture();
     std::erase_if(unfinished, [&](const auto& each) { return each.get() == &recording; });
     if (const TRecordingProgress result = recording.Progress(); !result.Failure.isEmpty())
-        player.Host->ShowProblem(result.Failure);
+        player.Host->ShowLoss(result.Failure);
     else
         player.Host->ShowMessage(result.FileName.isEmpty() ? nothingCame.Text() : EndText(result));
 }

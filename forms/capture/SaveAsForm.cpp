@@ -58,6 +58,6 @@ void TSaveAsForm::SaveSourceToFile(const QString& source, const QString& target)
             if (failure.isEmpty())
                 player.Host->ShowMessage(FileSavedText(target));
             else
-                player.Host->ShowProblem(failure);
+                player.Host->ShowLoss(failure);
         });
 }

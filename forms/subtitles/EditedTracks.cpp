@@ -100,7 +100,7 @@ void TEditedTracks::Heartbeat(bool isSlow)
     if (hold)
         hold.unlock();
     if (!problem.isEmpty() && !std::exchange(hasReported, true))
-        player.Host->ShowProblem(problem);
+        player.Host->ShowLoss(problem);
     for (TEdited& edited : all) {
         const bool isNew = std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes;
         edited.BeatsSince = isNew ? 0 : edited.BeatsSince + 1;

@@ -56,7 +56,7 @@ void WriteInBackground(
     player.PlayList->InBackground([error, write] { *error = write(); },
         [&player, name, error, then] {
             if (!error->isEmpty())
-                return player.Host->ShowProblem(CaptionSaveFailed.With(name, *error));
+                return player.Host->ShowLoss(CaptionSaveFailed.With(name, *error));
             player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
             if (then)
                 then();

@@ -1,5 +1,6 @@
 // The main window under the hand: drags at its edges, buttons and the wheel.
 #include "app/start/Profile.h"
+#include "commands/MessageOptions.h"
 #include "engine/OpeningOptions.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
@@ -144,6 +145,24 @@ TEST_F(Window, ADeadChannelLeavesFullScreenAndItsKeysAlone)
     EXPECT_TRUE(form.isFullScreen());
     EXPECT_FALSE(QApplication::activeModalWidget());
     EXPECT_TRUE(player.Messages->Text().contains("dead.ts"));
+}
+
+TEST_F(Window, InFullScreenWhatNobodyWouldSeeOverThePictureComesInABox)
+{
+    const auto closesBox = [] {
+        QWidget* box = QApplication::activeModalWidget();
+        return box && box->close();
+    };
+    player.Frame->EnterFullScreen();
+    player.Options<TMessageOptions>().VisibleMessage.Set(true);
+    player.Host->ShowProblem("said");
+    EXPECT_FALSE(closesBox());
+    player.Host->ShowLoss("not saved");
+    trial.Open(FlaggedFilm()); // which doesn't take it away
+    EXPECT_TRUE(closesBox());
+    player.Options<TMessageOptions>().VisibleMessage.Set(false);
+    player.Host->ShowProblem("silent");
+    EXPECT_TRUE(closesBox());
 }
 
 // The toolkit would bring it back for its new size.
