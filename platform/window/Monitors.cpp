@@ -44,3 +44,12 @@ QRect IntoWorkArea(const QRect& place)
     moved.moveTop(std::clamp(moved.top(), work.top(), work.bottom() + 1 - moved.height()));
     return moved;
 }
+
+QRect PushedInto(const QRect& area, QRect place)
+{
+    place.moveRight(std::min(place.right(), area.right()));
+    place.moveBottom(std::min(place.bottom(), area.bottom()));
+    place.moveLeft(std::max(place.left(), area.left()));
+    place.moveTop(std::max(place.top(), area.top()));
+    return place;
+}

@@ -244,17 +244,11 @@ static int VisiblePixels(const QRect& place)
 }
 
 // Of the monitor on which a part of it is seen.
-static QRect PushedIntoSight(QRect place, const QScreen& usual)
+static QRect PushedIntoSight(const QRect& place, const QScreen& usual)
 {
     const QScreen* monitor = QGuiApplication::screenAt(place.center());
     const QRect area = (monitor ? *monitor : usual).availableGeometry();
-    if (area.intersects(place)) {
-        place.moveRight(std::min(place.right(), area.right()));
-        place.moveBottom(std::min(place.bottom(), area.bottom()));
-        place.moveLeft(std::max(place.left(), area.left()));
-        place.moveTop(std::max(place.top(), area.top()));
-    }
-    return place;
+    return area.intersects(place) ? PushedInto(area, place) : place;
 }
 
 // It stands at home, if as much of it can be seen there as a person has left in sight. Else it steps aside until there

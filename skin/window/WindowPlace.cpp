@@ -10,11 +10,13 @@
 #include "skin/window/WindowOptions.h"
 
 #include <QEvent>
+#include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
 
 constexpr int restsAfter = 300; // ms without a move
 constexpr QSize standardStage(320, 240);
+const QString isWhole = QStringLiteral("WholeWindow"); // as it was left, on its monitor
 
 TWindowPlace::TWindowPlace(
     QWidget& window, TSkinHost& skin, TWindowFrame& frame, TSettingsStore& settings, const TWindowOptions& options)
@@ -56,7 +58,7 @@ void TWindowPlace::Restore()
     home = place.topLeft();
     GoHome();
     if (soundPlace.isValid() && options.RestorePos && options.RestoreSize) // folded, it goes where it was unfolded
-        skin.MovedAway({ Stored().Corner(home), place.size() }, place.topLeft());
+        skin.MovedAway({ Stored().Corner(home), place.size() }, window.pos());
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         frame.UseUserPlace(0);
     if (options.StartCenterSize && !isSound)
@@ -75,7 +77,10 @@ TStoredPlace TWindowPlace::Stored() const { return TStoredPlace(settings.OpenAre
 
 void TWindowPlace::GoHome()
 {
-    const QRect place = IntoWorkArea({ home, window.size() });
+    QRect place = IntoWorkArea({ home, window.size() });
+    const QScreen* monitor = QGuiApplication::screenAt(place.topLeft());
+    if (monitor && settings.OpenArea().ReadBool(isWhole)) // it may be larger now, and its controls lie at the bottom
+        place = PushedInto(monitor->availableGeometry(), place);
     standIn = place.topLeft() == home ? std::nullopt : std::optional(place.topLeft());
     frame.SetPlace(place);
     skin.MovedAway({ home, place.size() }, place.topLeft());
@@ -113,6 +118,10 @@ void TWindowPlace::Store()
     area.WriteBool("ZoomedWindow", window.isMaximized());
     if (window.isFullScreen() || window.isMaximized() || window.isMinimized() || !window.isVisible())
         return;
+    const QList<QScreen*> monitors = QGuiApplication::screens();
+    area.WriteBool(isWhole, std::ranges::any_of(monitors, [this](const QScreen* monitor) {
+        return monitor->availableGeometry().contains(window.geometry());
+    }));
     const QPoint corner = StoredCorner();
     const QSize stage = window.size() - skin.PanelsExtent();
     if (window.pos() != standIn) {

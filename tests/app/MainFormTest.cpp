@@ -77,6 +77,18 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
+TEST_F(MainForm, UnfoldedAtTheLowerEdgeItKeepsItsControlsOnTheScreen)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    area.WriteInteger("TopPos", screen.bottom() - 200);
+    area.WriteBool("WholeWindow", true); // it was folded for a song
+    const auto window = Started();
+    EXPECT_TRUE(screen.contains(window->geometry()));
+    Until([] { return false; }, 500);
+    EXPECT_EQ(area.ReadInteger("TopPos"), screen.bottom() - 200) << "the next song folds it there";
+}
+
 TEST_F(MainForm, RestsUntilSomethingHappens)
 {
     struct TBeats : TPlayerListener {
