@@ -390,8 +390,8 @@ void TCaptionExplorerForm::done(int result)
     TDialog::done(result);
 }
 
-// The keys that no field has taken work the player; while a line is being edited, only those with Alt. Beside an
-// editor, letters are meant for it, also where it takes none.
+// The keys that no field has taken work the player; while a line is being edited, only those with Alt. Plain letters do
+// nothing: who types them seeks a word, or means the editor.
 void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
 {
     const int key = event->key();
@@ -404,8 +404,8 @@ void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
         list->setFocus();
     else if (key == Qt::Key_Escape)
         close();
-    else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier))
-        || (isLetter && editor->isVisible()) || player.Shortcuts->Press(ShortCutOf(*event)))
+    else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter
+        || player.Shortcuts->Press(ShortCutOf(*event)))
         return;
     else if (event->matches(QKeySequence::Copy))
         CopySelection();

@@ -1,4 +1,5 @@
 // The explorer and its editor, the dialogs for timing, typed subtitles and the search on a site.
+#include "engine/PlaybackOptions.h"
 #include "engine/subtitles/SubtitleSite.h"
 #include "forms/subtitles/CaptionList.h"
 #include "tests/app/actions/Steps.h"
@@ -87,6 +88,13 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &shortcut);
         memo.insertPlainText(" 5% < 둘");
     };
+    const auto seeksWord = [](TTrial& t) {
+        Press(t, "CapExpSubEdit");                              // the editor closes
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_M, {}, "m"); // which silences the film elsewhere
+        QCoreApplication::sendEvent(&List(t), &letter);
+        List(t).Activated(3);
+    };
+    const auto isHeard = [](TTrial& t) { return Shows("dos")(t) && t.Player.Playback->Options.VolumeLevel > 0; };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto shiftsClass = [](TTrial& t) {
         ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
@@ -125,6 +133,7 @@ static const TActions actions("SubtitleTools", [] {
             Subtitled },
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
+        { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
