@@ -41,11 +41,16 @@ ECaptureFailure ECaptureFailure::OfEncoder(const QString& fileName)
 
 QString StoredFolder(const QString& stored)
 {
-    const QString folder = stored.isEmpty() ? UserFolder() : ExpandAppRelativePath(stored);
+    const QString folder = ExpandAppRelativePath(stored);
     return folder.endsWith(u'/') ? folder : folder + '/';
 }
 
-QString CaptureFolderOf(const TPlayer& player) { return StoredFolder(player.Options<TCaptureOptions>().CaptureFolder); }
+QString CaptureFolderOf(const TPlayer& player)
+{
+    const TOption<QString>& chosen = player.Options<TCaptureOptions>().CaptureFolder;
+    const QString folder = chosen;
+    return StoredFolder(folder.isEmpty() ? chosen.Standard().toString() : folder);
+}
 
 QString SafeFileName(const QString& text)
 {

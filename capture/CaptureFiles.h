@@ -18,8 +18,8 @@ struct ECaptureFailure : std::runtime_error {
 };
 
 // Both with their "/".
-QString StoredFolder(const QString& stored); // what a setting means; an empty one, the user's folder
-QString CaptureFolderOf(const TPlayer& player);
+QString StoredFolder(const QString& stored);    // what a setting means
+QString CaptureFolderOf(const TPlayer& player); // the usual one where a person has emptied the field
 
 // One name in a folder, whatever the text holds, and short enough for numbers and an extension to follow.
 QString SafeFileName(const QString& text);

@@ -200,6 +200,13 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
 }
 
 // As on a disk that is full, where a part of it still finds room.
+TEST(CaptureFiles, AnEmptiedFolderIsTheUsualOne)
+{
+    CaptureBench bench;
+    bench.Options.CaptureFolder.Set({});
+    EXPECT_EQ(CaptureFolderOf(bench.Player), GetUserDataFolder() + "Capture/");
+}
+
 TEST(CaptureFiles, AFullDiskIsNamed)
 {
     rlimit before {};
