@@ -34,6 +34,8 @@ constexpr TMessage takenQuestion { "CfgKeyTakenMsg", "%s 키는 \"%s\"에서 사
 constexpr TMessage takenButton { "CfgButtonTakenMsg", "이 단추는 \"%s\"에서 사용 중입니다. 가져올까요?" };
 constexpr TMessage fixedKey { "CfgKeyFixedMsg", "%s 키는 \"%s\"에서 사용 중이며 바꿀 수 없습니다." };
 constexpr TMessage reservedKey { "CfgKeyReservedMsg", "%s 키의 동작은 \"키와 마우스\" 페이지에서 정합니다." };
+constexpr TMessage typingKey { "CfgKeyTypesMsg",
+    "%s 키는 다른 프로그램에서도 입력에 쓰입니다. Ctrl이나 Alt와 함께 누르세요." };
 constexpr TMessage deleteQuestion { "CfgDeleteKeySetMsg", "\"%s\" 단축키 모음을 지울까요?" };
 constexpr TMessage notSaved { "CfgKeysNotSavedMsg", "단축키를 저장할 수 없습니다.\n%s" };
 
@@ -151,8 +153,8 @@ bool TKeyListForm::eventFilter(QObject*, QEvent* event)
 
 void TKeyListForm::Give(const TMenuNode& row, TShortCut key)
 {
-    if (IsReserved(key))
-        return WideMessageDlg(reservedKey.With(ShortCutToText(key)), InformationMessage);
+    if (const TMessage* why = WhyNot(key))
+        return WideMessageDlg(why->With(ShortCutToText(key)), InformationMessage);
 
     TKeys keys { { row.Name, key } };
     QStringList owners;
@@ -215,11 +217,12 @@ void TConfigKeyForm::Refresh()
 
 TShortCut TConfigKeyForm::KeyOf(const TMenuNode& row) const { return player.Shortcuts->ShortCutOfRow(row); }
 
-bool TConfigKeyForm::IsReserved(TShortCut key) const
+const TMessage* TConfigKeyForm::WhyNot(TShortCut key) const
 {
     const TShortCut plain = key & KeyBits;
-    return key == EnterKey || plain == EscKey || plain == MenuKey || plain == BrowserBackKey
-        || plain == BrowserForwardKey;
+    const bool isReserved =
+        key == EnterKey || plain == EscKey || plain == MenuKey || plain == BrowserBackKey || plain == BrowserForwardKey;
+    return isReserved ? &reservedKey : nullptr;
 }
 
 // ---- a remote control -------------------------------------------------------------------------------
@@ -364,6 +367,14 @@ TConfigHotKeyForm::TConfigHotKeyForm(TPlayer& player, TPageRows rows)
 TShortCut TConfigHotKeyForm::KeyOf(const TMenuNode& row) const
 {
     return row.Name.isEmpty() ? 0 : HotKeyList(player).ReadInteger(row.Name);
+}
+
+// What writes or moves in a text would reach no other program.
+const TMessage* TConfigHotKeyForm::WhyNot(TShortCut key) const
+{
+    const auto plain = CombinationOf(key & KeyBits);
+    const bool types = plain && plain->key() <= Qt::Key_PageDown && plain->key() != Qt::Key_Pause;
+    return types && !(key & (WithCtrl | WithAlt)) ? &typingKey : nullptr;
 }
 
 void TConfigHotKeyForm::StoreKeys(const TKeys& keys)

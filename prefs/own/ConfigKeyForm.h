@@ -10,6 +10,7 @@ class QLineEdit;
 class QTreeWidget;
 class QTreeWidgetItem;
 class TIniFile;
+class TMessage;
 struct TMenuNode;
 
 // All rows of the menu, each with its key.
@@ -24,7 +25,7 @@ protected:
     using TKeys = std::vector<std::pair<QString, TShortCut>>; // by the names of rows; 0: it has none
     virtual TShortCut KeyOf(const TMenuNode& row) const = 0;
     virtual void StoreKeys(const TKeys& keys) = 0;
-    virtual bool IsReserved(TShortCut) const { return false; }
+    virtual const TMessage* WhyNot(TShortCut) const { return nullptr; } // with the key's name in it
 
     const TMenuNode* Marked() const; // null: none is
     virtual void MarkChanged() { }
@@ -58,7 +59,7 @@ public:
 private:
     TShortCut KeyOf(const TMenuNode& row) const override;
     void StoreKeys(const TKeys& keys) override;
-    bool IsReserved(TShortCut key) const override;
+    const TMessage* WhyNot(TShortCut key) const override;
     void MarkChanged() override;
     void AddRemote();
     void GiveButton();
@@ -83,4 +84,5 @@ public:
 private:
     TShortCut KeyOf(const TMenuNode& row) const override;
     void StoreKeys(const TKeys& keys) override;
+    const TMessage* WhyNot(TShortCut key) const override;
 };

@@ -354,12 +354,12 @@ TEST_F(Preferences, ProfilesKeepTheirOwnValues)
 
 TEST_F(Preferences, AKeyIsGivenByPressingItAndItsOwnerIsNamed)
 {
-    const auto give = [&](const QString& row, int key) {
+    const auto give = [&](const QString& row, int key, Qt::KeyboardModifiers held = Qt::ControlModifier) {
         auto& tree = The<QTreeWidget>("Actions");
         tree.setCurrentItem(tree.findItems(Player().Menus->Caption(row), Qt::MatchRecursive).value(0));
         The<QPushButton>("PressButton").click();
         Press(tree, Qt::Key_Control, Qt::ControlModifier);
-        Press(tree, key, Qt::ControlModifier);
+        Press(tree, key, held);
     };
     TShortcuts& keys = *Player().Shortcuts;
     Open("ConfigKeyForm");
@@ -375,5 +375,8 @@ TEST_F(Preferences, AKeyIsGivenByPressingItAndItsOwnerIsNamed)
 
     Open("ConfigHotKeyForm");
     give("N23", Qt::Key_J);
+    EXPECT_EQ(Settings.OpenArea().Open("GlobalHotkeyList").ReadInteger("N23"), TextToShortCut(u"Ctrl+J"));
+    give("N23", Qt::Key_K, {}); // "bakery" would be "baery" in other programs
+    EXPECT_TRUE(Agree().startsWith("K "));
     EXPECT_EQ(Settings.OpenArea().Open("GlobalHotkeyList").ReadInteger("N23"), TextToShortCut(u"Ctrl+J"));
 }
