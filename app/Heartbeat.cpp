@@ -2,6 +2,7 @@
 
 #include "engine/Playback.h"
 #include "engine/Player.h"
+#include "engine/visual/Visualization.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/layout/SkinLayout.h"
@@ -122,10 +123,12 @@ void THeartbeat::ShowMouse(bool on)
         QGuiApplication::setOverrideCursor(Qt::BlankCursor);
 }
 
+// For what moves: nobody watches an album's cover.
 void THeartbeat::KeepScreenLit()
 {
     const TNowPlaying& now = player.Now;
-    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && now.HasPicture && !window.isMinimized()
+    const bool isWatched = now.IsFilm || player.Visuals->IsRunning();
+    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && isWatched && !window.isMinimized()
         && !player.Frame->IsMinimumSize());
 }
 
