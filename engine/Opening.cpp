@@ -282,10 +282,12 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
     if (done.Entries.empty() || done.IsMissing) { // the playlist stays for what is there
         if (!player.Playback->Graph())
             EnterIdleState();
-        host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
+        const QString problem = (done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
             + (done.IsMissing                       ? Texts::ErrorMessage2.Text()
                     : !done.FolderProblem.isEmpty() ? done.FolderProblem
-                                                    : Texts::DontOpenFile.Text()));
+                                                    : Texts::DontOpenFile.Text());
+        if (!player.Playback->EndsUnseen())
+            host.ShowProblem(problem);
         return;
     }
     TPlayList& list = *player.PlayList;
@@ -497,7 +499,8 @@ bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(ent
 
 bool TOpening::TriesNextEntry() const
 {
-    const bool isWanted = Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || IsAmongMusic());
+    const bool isWanted = player.Playback->EndsProgram(IsAmongMusic())
+        || (Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || IsAmongMusic()));
     return isWanted && failures < player.PlayList->Count(); // else none of them plays, and that has to be said
 }
 
@@ -528,9 +531,13 @@ void TOpening::LeaveFailed(bool triesNext)
 void TOpening::BreakOff(const QString& problem)
 {
     failures = 1 + (player.Playback->GetMediaPosition() < second ? failuresBefore : 0);
-    const bool triesNext = TriesNextEntry() && player.Now.Duration > 0; // nobody wants another station
+    const bool isStation = player.Now.Duration <= 0; // nobody wants another one
+    const bool triesNext = TriesNextEntry() && (!isStation || player.Playback->EndsProgram(isMusic));
     LeaveFailed(triesNext);
-    triesNext ? host.ShowMessage(problem) : host.ShowProblem(problem);
+    if (triesNext)
+        host.ShowMessage(problem);
+    else if (!player.Playback->EndsUnseen())
+        host.ShowProblem(problem);
 }
 
 void TOpening::Fail(const TOpenJob& done)
@@ -551,6 +558,8 @@ void TOpening::Fail(const TOpenJob& done)
         asker(false); // it may open another item, which then stops the timer
     if (done.Built.Outcome == E_LOGIN_CANCELLED || TServerCertificate::IsAsked(done.Untrusted))
         return; // whoever did it knows why nothing plays, or reads the question
+    if (!triesNext && player.Playback->EndsUnseen())
+        return;
     if (isExplained) {
         host.ShowProblem(done.Fault);
     } else if (lacksInstruments) {

@@ -95,7 +95,9 @@ public:
     void PlayRange(Time start, Time end, Time position); // another part of the open file
     void PlaybackEnded();                                // goes on as the play modes say
     void ListEnded();                                    // the same behind its last entry
-    void OpeningEnded();                                 // for which the end of the item before may have waited
+    bool EndsProgram(bool ofMusic) const;                // with the list: nobody may be there to read a message
+    bool EndsUnseen();   // nothing plays. True: the player was told to end in this run, and does
+    void OpeningEnded(); // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
     bool IsSound() const;       // music, also with a cover: its own modes hold

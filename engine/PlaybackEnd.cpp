@@ -70,7 +70,10 @@ void TPlayback::GraphNotify()
             const QString problem = !player.Now.IsTelevision ? player.Now.FileName + '\n' + why
                 : isSound                                    ? Texts::DontFindWDMAudio.Text() // it was pulled out
                                                              : Texts::DontFindWDMVideo.Text();
-            player.Opening->BreakOff(problem);
+            if (GetDirPlayMode() >= ExitAfterItem)
+                PlaybackEnded();
+            else
+                player.Opening->BreakOff(problem);
             break;
         }
         }
@@ -145,6 +148,22 @@ void TPlayback::ListEnded()
         player.Opening->EnterIdleState();
         break;
     }
+}
+
+bool TPlayback::EndsProgram(bool ofMusic) const
+{
+    const int mode = ofMusic ? Options.AudioCompOperation : Options.VideoCompOperation;
+    return mode == ExitAtEnd || mode == PowerOffAtEnd;
+}
+
+bool TPlayback::EndsUnseen()
+{
+    const bool ofMusic = IsAmongMusic();
+    const TOption<int>& mode = ofMusic ? Options.AudioCompOperation : Options.VideoCompOperation;
+    if (graph || !EndsProgram(ofMusic) || !mode.IsHeld())
+        return false;
+    ListEnded();
+    return true;
 }
 
 bool TPlayback::ComesBack() const { return player.Now.CanSeek && !IsPlayedByPlugIn(*graph); }

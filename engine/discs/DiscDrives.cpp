@@ -4,6 +4,7 @@
 #include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "engine/discs/DiscEntries.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"
@@ -85,7 +86,8 @@ void OpenDvdDrive(TPlayer& player, TListRequest how)
         },
         [isThere, &player, how = std::move(how)] {
             if (!*isThere) {
-                player.Host->ShowProblem(noDvd);
+                if (!player.Playback->EndsUnseen())
+                    player.Host->ShowProblem(noDvd);
                 return;
             }
             TOpenRequest request;
@@ -110,7 +112,8 @@ void OpenVideoCD(TPlayer& player, TListRequest how)
         },
         [names, &player, how = std::move(how)]() mutable {
             if (names->isEmpty()) {
-                player.Host->ShowProblem(notFoundVideoCD);
+                if (!player.Playback->EndsUnseen())
+                    player.Host->ShowProblem(notFoundVideoCD);
                 return;
             }
             how.Names = *names;

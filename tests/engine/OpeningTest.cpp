@@ -158,6 +158,24 @@ TEST(Opening, ASongThatBreaksOffGivesWayToTheNextUnlessAllOfThemDo)
     EXPECT_FALSE(bench.Opening->IsRetrying());
 }
 
+// A machine that is to go down mustn't stay on all night behind a message.
+TEST(Opening, WhatShallEndWithItsListWaitsForNobody)
+{
+    const QuickClock clock(4);
+    const QString broken = Text("broken.avi", "This is no film."), gone = Folder() + "/gone.mkv",
+                  film = Film("short.mkv", 2);
+    for (const QStringList& names : { QStringList { broken, film }, { broken }, { gone } }) {
+        Bench bench([](TSettingsKey area) { area.WriteInteger("OpenWithFileMode", 0); });
+        TOption<int>& atEnd = bench.Playback->Options.VideoCompOperation;
+        atEnd.Use(TPlayback::PowerOffAtEnd);
+        atEnd.Hold();
+        bench.Opening->OpenFileList(names);
+        EXPECT_TRUE(bench.Until([&] { return bench.Closed.has_value(); }, 20'000)) << names.join(' ').toStdString();
+        EXPECT_EQ(bench.Opened.size(), names.contains(film));
+        EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+    }
+}
+
 TEST(Opening, ARepeatedListWithoutAnySongThatPlaysComesToAnEnd)
 {
     const QString broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
