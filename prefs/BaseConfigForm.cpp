@@ -16,6 +16,7 @@ TBaseConfigForm::TBaseConfigForm(TPlayer& player, TPageRows rows)
     : player(player)
     , grid(new QGridLayout)
 {
+    TakeLetters(*this); // it is put into its dialog later
     auto* whole = new QVBoxLayout(this);
     whole->setContentsMargins({});
     whole->addLayout(grid);

@@ -15,6 +15,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTreeWidget>
 
 namespace {
@@ -39,6 +40,7 @@ TConfigForm::TConfigForm(TPlayer& player)
     : TDialog("ConfigForm", "환경 설정", player.Window)
     , TPlayerListener(player.Listeners)
     , player(player)
+    , letters(Look::LettersScale)
     , stack(new TPageControlEx(this))
 {
     auto* sides = new QHBoxLayout;
@@ -174,6 +176,7 @@ void TConfigForm::TurnTo(size_t index)
     TPageHere& page = pages[index];
     if (!page.Form) {
         const TPage& about = PageTree()[index];
+        const QScopedValueRollback asHere(Look::LettersScale, letters); // though another size may be chosen by now
         page.Form = about.Make(player, about.Rows);
         page.Form->setObjectName(about.Name);
         page.Form->Delayed = [this] { notice->setVisible(!player.Now.FileName.isEmpty()); };

@@ -38,6 +38,7 @@ private:
     };
 
     TPlayer& player;
+    const double letters;         // see Look::LettersScale
     std::vector<TPageHere> pages; // as in the tree of pages
     TBaseConfigForm* current = nullptr;
     QTreeWidget* TreeView4;

@@ -28,6 +28,7 @@ TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     , rows(new QVBoxLayout(this))
 {
     WearLook();
+    TakeLetters(*this);
     rows->setContentsMargins(Look::Margin, Look::Margin, Look::Margin, Look::Margin);
     rows->setSpacing(Look::RowGap);
     setObjectName(name);

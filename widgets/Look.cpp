@@ -151,3 +151,12 @@ void WearLook()
     QToolTip::setPalette(QApplication::palette());
     TranslateToolkit();
 }
+
+void TakeLetters(QWidget& form)
+{
+    if (LettersScale == 1)
+        return;
+    QFont font = form.font();
+    font.setPointSizeF(QFontInfo(font).pointSizeF() * LettersScale);
+    form.setFont(font);
+}

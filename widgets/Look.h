@@ -3,6 +3,8 @@
 
 #include <QColor>
 
+class QWidget;
+
 namespace Look {
 inline constexpr QRgb House = 0xFF211F1D; // a window's ground
 inline constexpr QRgb Well = 0xFF151413;  // of fields, lists and menus
@@ -16,7 +18,12 @@ inline constexpr QRgb Quiet = 0xFFA9A6A2;
 
 inline constexpr int Margin = 16; // of a dialog
 inline constexpr int RowGap = 8;
+
+inline double LettersScale = 1; // of dialogs, as a person wants it
 } // namespace Look
 
 // Before a menu or a dialog is made. Only the first call does anything; the start makes none.
 void WearLook();
+
+// Before the controls of a dialog or a page are made, since they take their sizes from its letters.
+void TakeLetters(QWidget& form);

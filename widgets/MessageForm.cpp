@@ -95,6 +95,7 @@ TMessageForm::TMessageForm(
 {
     Log("Says in a box: ", text);
     WearLook();
+    TakeLetters(*this);
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(kind == CustomMessage ? ProgramName : kindRows[kind].Title.Text());
     auto* rows = new QVBoxLayout(this);

@@ -4,6 +4,7 @@
 #include "engine/Playback.h"
 #include "platform/window/Monitors.h"
 #include "widgets/DialogPlaces.h"
+#include "widgets/Look.h"
 #include "widgets/StickyWindow.h"
 
 #include <QBoxLayout>
@@ -43,6 +44,7 @@ void SetHint(QWidget& control, TMessage hint)
 QToolButton& AddBarButton(QBoxLayout& bar, const QString& caption, TMessage hint, std::function<void()> click)
 {
     auto* button = Hinted(Named(new QToolButton, hint.Key()), hint);
+    TakeLetters(*button);
     const QFontMetrics metrics = button->fontMetrics();
     const int side = metrics.height() + 6;
     button->setText(caption);

@@ -5,6 +5,7 @@
 #include "platform/threads/Post.h"
 #include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
+#include "widgets/Look.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -23,7 +24,15 @@ TStayOnTop::TStayOnTop(TPlayer& player)
     , options(player.Options<TWindowOptions>())
 {
     qApp->installEventFilter(this);
-    options.OnChange(this, [this](const TOptionRow&) { ApplyStayOnTop(); });
+    const auto takeScale = [this] {
+        constexpr int leastScale = 50; // less is none
+        Look::LettersScale = options.FormScaleValue < leastScale ? 1 : options.FormScaleValue / 100.0;
+    };
+    takeScale();
+    options.OnChange(this, [this, takeScale](const TOptionRow&) {
+        takeScale();
+        ApplyStayOnTop();
+    });
 }
 
 TOption<TWindowOptions::TTopMost>& TStayOnTop::Mode() const
@@ -82,14 +91,9 @@ void PrepareDialogForm(QWidget& form, const TWindowOptions& options)
         form.setPalette(palette);
     }
 
-    // Controls take their size from the letters.
-    constexpr int leastScale = 50;
-    if (options.FormScaleValue < leastScale || options.FormScaleValue == 100)
+    if (form.testAttribute(Qt::WA_SetFont)) // the player's own have it from the beginning
         return;
-    const double scale = options.FormScaleValue / 100.0;
-    QFont font = form.font();
-    font.setPointSizeF(QFontInfo(font).pointSizeF() * scale);
-    form.setFont(font);
+    TakeLetters(form);
     if (form.testAttribute(Qt::WA_Resized))
-        form.resize(form.size() * scale);
+        form.resize(form.size() * Look::LettersScale);
 }

@@ -9,6 +9,7 @@
 #include "prefs/BaseConfigForm.h"
 #include "prefs/ConfigForm.h"
 #include "prefs/PageTree.h"
+#include "skin/window/WindowOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 #include "tests/plugins/Modules.h"
@@ -379,4 +380,16 @@ TEST_F(Preferences, AKeyIsGivenByPressingItAndItsOwnerIsNamed)
     give("N23", Qt::Key_K, {}); // "bakery" would be "baery" in other programs
     EXPECT_TRUE(Agree().startsWith("K "));
     EXPECT_EQ(Settings.OpenArea().Open("GlobalHotkeyList").ReadInteger("N23"), TextToShortCut(u"Ctrl+J"));
+}
+
+TEST_F(Preferences, LargeLettersAreNeitherCutNorOnEachOther)
+{
+    Player().Options<TWindowOptions>().FormScaleValue.Set(200);
+    Open("ConfigProfilesForm");
+    const auto& tree = The<QTreeWidget>("TreeView4", &Form());
+    const QTreeWidgetItem& longest = *tree.topLevelItem(0)->child(5);
+    const QFontMetrics letters = tree.fontMetrics();
+    EXPECT_GE(letters.height(), 2 * QFontMetrics(QApplication::font()).height() - 2);
+    EXPECT_GE(tree.visualItemRect(&longest).height(), letters.height());
+    EXPECT_GE(tree.visualItemRect(&longest).width(), letters.horizontalAdvance(longest.text(0)));
 }
