@@ -48,3 +48,6 @@ foreach(header widgets/PropertyPage.h audio/visual/WMPEffects.h filterbase/pictu
     cmake_path(GET header PARENT_PATH room)
     install(FILES ${header} DESTINATION include/vantorel/${room})
 endforeach()
+
+add_custom_target(uninstall COMMAND ${CMAKE_COMMAND} -DMANIFEST=${CMAKE_BINARY_DIR}/install_manifest.txt
+    -P ${CMAKE_SOURCE_DIR}/cmake/Uninstall.cmake VERBATIM)

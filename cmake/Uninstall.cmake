@@ -1,0 +1,56 @@
+# cmake --build build/release --target uninstall: deletes what was installed last, as its manifest says. Like an
+# installation it goes by DESTDIR.
+
+if(NOT EXISTS "${MANIFEST}")
+    message(FATAL_ERROR "Nothing is installed from here: there is no ${MANIFEST}")
+endif()
+file(STRINGS "${MANIFEST}" files)
+set(folders)
+foreach(file IN LISTS files)
+    file(REMOVE "$ENV{DESTDIR}${file}")
+    cmake_path(GET file PARENT_PATH folder)
+    list(APPEND folders "$ENV{DESTDIR}${folder}")
+    if(file MATCHES "^(.*)/share/applications/vantorel.desktop$")
+        set(prefix "$ENV{DESTDIR}${CMAKE_MATCH_1}")
+    endif()
+endforeach()
+
+# It succeeds with empty ones only, whatever their names are.
+function(remove_folder folder result)
+    execute_process(COMMAND rmdir "${folder}" RESULT_VARIABLE status ERROR_QUIET)
+    set(${result} ${status} PARENT_SCOPE)
+endfunction()
+
+# Where nobody else is left in an index, it goes.
+if(NOT DEFINED ENV{DESTDIR})
+    execute_process(COMMAND update-desktop-database -q "${prefix}/share/applications" ERROR_QUIET)
+    set(index "${prefix}/share/applications/mimeinfo.cache")
+    if(EXISTS "${index}")
+        file(STRINGS "${index}" lines REGEX "=")
+        if(NOT lines)
+            file(REMOVE "${index}")
+        endif()
+    endif()
+    remove_folder("${prefix}/share/mime/packages" status)
+    if(status EQUAL 0) # all that stands beside it was made from it
+        file(REMOVE_RECURSE "${prefix}/share/mime")
+        list(APPEND folders "${prefix}/share")
+    else()
+        execute_process(COMMAND update-mime-database "${prefix}/share/mime" OUTPUT_QUIET ERROR_QUIET)
+    endif()
+endif()
+
+# Folders that are empty now, but for those that each system has.
+foreach(folder IN LISTS folders)
+    set(status 0)
+    while(status EQUAL 0 AND NOT folder MATCHES "^/usr(/local)?(/(bin|include|lib|share|share/man))?$")
+        remove_folder("${folder}" status)
+        cmake_path(GET folder PARENT_PATH parent)
+        cmake_path(IS_PREFIX prefix "${parent}" isWithin)
+        if(NOT isWithin)
+            break()
+        endif()
+        set(folder "${parent}")
+    endwhile()
+endforeach()
+file(REMOVE "${MANIFEST}")
