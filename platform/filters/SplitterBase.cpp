@@ -403,9 +403,8 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             QueueLater();
         }
         {
-            std::unique_lock hold(queueLock);
-            SetStarved(false);
-            if (!queueChanged.wait(hold, stop, [this] { return HasDryPin(nearlyDry); }))
+            std::unique_lock hold(queueLock); // the film may be waiting for what a growing file will have
+            if (!queueChanged.wait(hold, stop, [this] { return isStarved || HasDryPin(nearlyDry); }))
                 return;
         }
         if (lastEnd && lastEnd + second < segment) {

@@ -454,7 +454,7 @@ TEST(Playing, ASeekBeyondWhatIsCopiedGoesAsFarAsThereIsSomething)
 
 TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
 {
-    const QuickClock clock(10);
+    const QuickClock clock(4);
     for (const char* name : { "grow.mkv", "grow.ts", "grow.mp4" }) {
         const QString whole = Media(name,
             "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a "
@@ -474,6 +474,30 @@ TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
         EXPECT_EQ(film.pictures->Count(), 150u) << name;
         EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.3) << name; // by its bytes
     }
+}
+
+// As from a server that is too slow.
+TEST(Playing, AFilmThatIsCopiedMoreSlowlyThanItPlaysSeldomWaits)
+{
+    QFile from(Media("slow.mkv", "-i '" + Ramp() + "' -c copy")), to(Folder() + "/slowly-copied.mkv");
+    ASSERT_TRUE(from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly | QFile::Unbuffered));
+    to.write(from.read(from.size() / 3));
+    const QuickClock clock(2);
+    Recording film(to.fileName(), true);
+    const auto source = Query<IBuffering>(film.graph.FindByName("FFmpeg Splitter").get());
+    ASSERT_TRUE(source);
+    (void)film.graph.Run();
+    int waits = 0;
+    for (bool wasStarved = false; !from.atEnd(); std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
+        to.write(from.read(from.size() / 800)); // of six seconds, in 16
+        const bool isStarved = source->IsStarved();
+        waits += isStarved && !std::exchange(wasStarved, isStarved);
+        wasStarved = isStarved;
+    }
+    to.close();
+    EXPECT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
+    EXPECT_EQ(film.pictures->Count(), 150u);
+    EXPECT_LE(waits, 6); // 15, if each end of the file let it go on
 }
 
 TEST(Playing, WhatCannotBePlayedSaysWhy)
