@@ -132,6 +132,18 @@ void StayBesideOwner(QWidget& window)
     Describe(window, "_NET_WM_STATE", { "_NET_WM_STATE_SKIP_TASKBAR", "_KDE_NET_WM_STATE_SKIP_SWITCHER" });
 }
 
+void ShowWindow(QWidget& window, bool takesKeyboard)
+{
+    window.setAttribute(Qt::WA_ShowWithoutActivating, !takesKeyboard);
+    if (QWindow* handle = window.windowHandle()) // which has looked at the attribute when it was made
+        handle->setProperty("_q_showWithoutActivating", !takesKeyboard);
+    window.show();
+    if (takesKeyboard)
+        window.activateWindow();
+    else // some take it for a window that was refused the keyboard
+        Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_DEMANDS_ATTENTION");
+}
+
 void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }
 
 QList<QRect> WindowsOfOthers()

@@ -8,8 +8,9 @@
 
 class QWidget;
 
-void KeepAbove(QWidget& window, bool on);  // other windows
-void BringToFront(QWidget& window);        // and give it the keyboard, also when another program had it
+void KeepAbove(QWidget& window, bool on); // other windows
+void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
+void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
 
 bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed

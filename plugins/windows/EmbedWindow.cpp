@@ -31,7 +31,6 @@ TEmbedWindow::TEmbedWindow(
 {
     setObjectName("EmbdedWinampWindow");
     setWindowTitle("VTL Window");
-    setAttribute(Qt::WA_ShowWithoutActivating);
     setMouseTracking(true);
     setMinimumSize(frame.MinimumSize());
     const VTLRect& place = state.place;
@@ -69,9 +68,10 @@ void TEmbedWindow::InsideChanged()
         return Emptied();
     ArrangeInside();
     if (const bool isShown = inside->IsAnyShown(); isShown != isVisible()) {
-        if (isShown)
-            RestorePlace(true);
-        setVisible(isShown);
+        if (!isShown)
+            return hide();
+        RestorePlace(true);
+        ShowWindow(*this, false);
     }
 }
 

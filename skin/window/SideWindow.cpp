@@ -37,6 +37,7 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     , asked(kind.LayoutName)
 {
     setObjectName(kind.Name);
+    setWindowRole(kind.Name); // by which a session's windows are told apart
     Area.setObjectName(kind.AreaName);
     if (!kind.IsSizable)
         layout->Mover.Sizable = {};
@@ -379,11 +380,7 @@ void TSideWindow::GoTo(const std::optional<QRect>& place)
 void TSideWindow::Appear()
 {
     Settle();
-    const bool takesKeys = QApplication::activeWindow();
-    setAttribute(Qt::WA_ShowWithoutActivating, !takesKeys); // window managers give them to whatever appears
-    show();
-    if (takesKeys)
-        activateWindow();
+    ShowWindow(*this, QApplication::activeWindow());
 }
 
 void TSideWindow::DockIn(QWidget* panel)
