@@ -117,8 +117,9 @@ int FilmServers::Open(AVFormatContext*& film)
 {
     film->interrupt_callback.opaque = this;
     film->interrupt_callback.callback = [](void* opaque) { // also while it connects, in the thread that does
-        const auto& self = *static_cast<FilmServers*>(opaque);
+        auto& self = *static_cast<FilmServers*>(opaque);
         ServerTrust::Day = self.day;
+        self.NoteWaiting();
         return int(self.HasGivenUp());
     };
     film->opaque = this;
@@ -129,6 +130,7 @@ int FilmServers::Open(AVFormatContext*& film)
     closePart = film->io_close2;
     film->io_close2 = [](AVFormatContext* opened, AVIOContext* bytes) {
         auto& self = *static_cast<FilmServers*>(opened->opaque);
+        self.pieces.erase(bytes);
         // Each of these seems to break off at its end.
         const bool isWhole = self.withoutLength.erase(bytes) && bytes->error == AVERROR(EIO);
         if (bytes->error < 0 && bytes->error != AVERROR_EOF && bytes->error != AVERROR_EXIT && !isWhole) {
@@ -166,6 +168,8 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
             av_dict_set(&options, "http_proxy", proxy.constData(), 0);
         av_dict_set_int(&options, "rw_timeout", patience.count(), 0);
+        if (!isFilm)
+            av_dict_set(&options, "reconnect_delay_max", "3", 0);
         if (!cookies.isEmpty())
             av_dict_set(&options, "cookies", cookies.constData(), 0);
         const int error = openPart(&film, bytes, url, flags, &options);
@@ -174,6 +178,8 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
         if (error >= 0 && avio_size(*bytes) < 0)
             withoutLength.insert(*bytes);
+        if (error >= 0 && !isFilm)
+            pieces.insert(*bytes);
         if (error >= 0 && isFilm) {
             // For what it connects to later, and for all pieces of a DASH film.
             av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
@@ -187,6 +193,26 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         isLast = attempts >= enoughAttempts && HasNextPiece(film, url);
         if (!isLast && !Rest())
             return error;
+    }
+}
+
+// Ten times a second while a server keeps somebody waiting, and with every request. Whatever breaks off then goes on
+// where it was. libavformat would ask for the next piece over the same connection, and take what still comes of the old
+// one for its answer. At other times that is off: it would take the end of a piece without a length for a break.
+void FilmServers::NoteWaiting()
+{
+    constexpr auto shortRest = 1s, shortSilence = 2s;
+    const auto now = std::chrono::steady_clock::now();
+    const int64_t before = std::exchange(arrived, 0);
+    for (const AVIOContext* piece : pieces)
+        arrived += piece->pos;
+    if (arrived != before || now - std::exchange(lastWait, now) > shortRest)
+        waitsSince = now;
+    if (std::exchange(isSilent, now - waitsSince > shortSilence) == isSilent)
+        return;
+    for (AVIOContext* piece : pieces) {
+        av_opt_set_int(piece, "reconnect", isSilent, AV_OPT_SEARCH_CHILDREN);
+        av_opt_set_int(piece, "rw_timeout", longestOfAll.count(), AV_OPT_SEARCH_CHILDREN); // of a new connection
     }
 }
 

@@ -27,6 +27,7 @@ public:
 private:
     int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
     bool HasNextPiece(AVFormatContext& film, const QByteArray& piece);
+    void NoteWaiting();
     void NoteDoubt(const QByteArray& part, const AVIOInterruptCB& interrupt);
 
     const std::shared_ptr<IAddress> address;
@@ -36,10 +37,14 @@ private:
     std::set<QString> doubted;            // servers that were left while the film was opened
     QByteArray cookies;                   // each with its domain
     std::set<AVIOContext*> withoutLength; // when they were opened; the next request makes libavformat forget it
-    std::chrono::microseconds silence;    // that a server may keep before it is asked for a piece again
-    std::time_t day = 0;                  // on which the server's certificate was valid; 0: today
-    bool isOpen = false;                  // the film
-    bool asksOnce = false;                // for what follows
+    std::set<AVIOContext*> pieces;        // and other lists, as long as they are open
+    std::chrono::steady_clock::time_point lastWait, waitsSince;
+    int64_t arrived = 0;               // of them, by the last wait
+    bool isSilent = false;             // the connection that is waited for
+    std::chrono::microseconds silence; // that a server may keep before it is asked for a piece again
+    std::time_t day = 0;               // on which the server's certificate was valid; 0: today
+    bool isOpen = false;               // the film
+    bool asksOnce = false;             // for what follows
     bool hasLostPiece = false;
 };
 

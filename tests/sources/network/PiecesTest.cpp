@@ -174,6 +174,37 @@ TEST(Pieces, ThatHaveComeAreNotFetchedAgainAfterABreak)
     EXPECT_EQ(requests["/list10.ts"], 1);
 }
 
+// Of the fourth piece half comes, and then nothing for longer than a connection may be silent.
+TEST(Pieces, GoOnWhereASilentConnectionLeftThem)
+{
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    std::atomic<int> requests { 0 };
+    const SmallServer server([&](const SmallConnection& client) {
+        for (QByteArray head = client.ReadHead(); !head.isEmpty(); head = client.ReadHead()) {
+            const QByteArray name = head.split(' ').value(1);
+            const QByteArray bytes = ReadFile(Folder() + "/broadcast" + QString::fromLatin1(name)).value_or("");
+            const qsizetype from = head.mid(head.indexOf("Range: bytes=") + 13).split('-').first().toLongLong();
+            const QByteArray size = QByteArray::number(bytes.size());
+            client.Send("HTTP/1.1 206 Partial Content\r\nContent-Length: " + QByteArray::number(bytes.size() - from)
+                + "\r\nContent-Range: bytes " + QByteArray::number(from) + '-' + QByteArray::number(bytes.size() - 1)
+                + '/' + size + "\r\n\r\n");
+            const bool rests = name == "/list3.ts" && requests++ == 0;
+            const qsizetype half = rests ? bytes.size() / 2 : from;
+            client.Send(bytes.sliced(from, half - from));
+            std::this_thread::sleep_for(std::chrono::seconds(rests ? 10 : 0));
+            if (!client.Send(bytes.sliced(half)))
+                return;
+        }
+    });
+    auto [container, streams] = Film(server, "list.m3u8");
+    ASSERT_TRUE(container);
+    std::map<int, int> packets;
+    while (const PacketPtr packet = container->Read())
+        packets[packet->stream_index]++;
+    EXPECT_EQ(packets[streams[AVMEDIA_TYPE_VIDEO]], 12 * 25);
+    EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], 12 * 44100 / 1024, 3);
+}
+
 TEST(Pieces, OfOtherServersGetNoCookieOfTheList)
 {
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
