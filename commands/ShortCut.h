@@ -17,6 +17,7 @@ enum : TShortCut { // letters and digits are their ASCII capitals
     EscKey = 27,
     MenuKey = 93,
     NumSlashKey = 111,
+    F10Key = 121,
     BrowserBackKey = 166,
     BrowserForwardKey = 167,
     SlashKey = 191,

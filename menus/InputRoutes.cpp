@@ -90,6 +90,11 @@ static bool TakeMediaKey(TPlayer& player, TShortCut keys)
     return false;
 }
 
+static bool IsFree(TPlayer& player, TShortCut keys) // no row has it, whichever key map holds
+{
+    return !player.Menus->FindIf([&](const TMenuNode& row) { return player.Shortcuts->ShortCutOfRow(row) == keys; });
+}
+
 void AddSpecialKeys(TPlayer& player)
 {
     player.Shortcuts->AddTaker([&player](TShortCut keys) {
@@ -101,7 +106,7 @@ void AddSpecialKeys(TPlayer& player)
             player.Frame->LeaveFullScreen();
         else if (key == EscKey)
             player.Mouse->RunMouseAction(onEscape > 0 ? onEscape : TWindowMouse::MinimiseAndPause);
-        else if (key == MenuKey)
+        else if (key == MenuKey || (keys == F10Key && IsFree(player, keys))) // many keyboards lack the first
             player.Commands->Run(u"MainMenu");
         else if (key == BrowserBackKey || key == BrowserForwardKey)
             player.Mouse->MouseClicked(key == BrowserBackKey ? Qt::BackButton : Qt::ForwardButton, false);

@@ -201,6 +201,14 @@ TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
     EXPECT_FALSE(form.isVisible());
 }
 
+TEST_F(Window, TheMenuOpensWithoutAMenuKey)
+{
+    EXPECT_TRUE(player.Shortcuts->Press(TextToShortCut(u"F10")));
+    QWidget* menu = nullptr;
+    ASSERT_TRUE(Until([&] { return (menu = QApplication::activePopupWidget()) != nullptr; }));
+    menu->close();
+}
+
 TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
 {
     const QRect start = form.geometry();
