@@ -379,8 +379,9 @@ void TMainForm::closeEvent(QCloseEvent* event)
     skin.SaveModePosition(true);
     opening.CloseMedia();
     event->accept();
-    Post(this, [] { // also when the window was in the notification area
+    Post(this, [this] { // also when the window was in the notification area
         QApplication::closeAllWindows();
-        QApplication::exit(); // quit() would stay for a window that asks something first
+        // quit() would stay for a window that asks something first.
+        QApplication::exit(opening.HasOnlyFailed() ? EXIT_FAILURE : EXIT_SUCCESS);
     });
 }

@@ -61,6 +61,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
     isMusic = !player.Now.IsFilm;
+    outcome = HasPlayed;
     failuresBefore = std::exchange(failures, 0);
     if (!player.Now.HasPicture && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before

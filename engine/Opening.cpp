@@ -286,6 +286,7 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
             + (done.IsMissing                       ? Texts::ErrorMessage2.Text()
                     : !done.FolderProblem.isEmpty() ? done.FolderProblem
                                                     : Texts::DontOpenFile.Text());
+        outcome = std::max(outcome, OnlyFailures);
         if (!player.Playback->EndsUnseen())
             host.ShowProblem(problem);
         return;
@@ -523,6 +524,7 @@ void TOpening::LeaveFailed(bool triesNext)
         failures = 0;
     BecomeIdle(Broken);
     hasFailed = true;
+    outcome = std::max(outcome, OnlyFailures);
     player.Now.IsAfterMusic = isAmongMusic;
     if (triesNext)
         RetryAfter(entry);

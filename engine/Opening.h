@@ -65,7 +65,8 @@ public:
 
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }
-    bool WasReopened() const { return wasReopened; } // the open item, so it goes on where it was
+    bool HasOnlyFailed() const { return outcome == OnlyFailures; } // since the program began
+    bool WasReopened() const { return wasReopened; }               // the open item, so it goes on where it was
     TNextSong& NextSong() { return *nextSong; }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
@@ -168,6 +169,7 @@ private:
     Time notedPlace = -1;
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
+    enum { Untried, OnlyFailures, HasPlayed } outcome = Untried;
     int failures = 0;       // one after the other
     int failuresBefore = 0; // the open item, which may break off at once
     struct {

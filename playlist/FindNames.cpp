@@ -39,13 +39,10 @@ QStringList FindMatches(const QString& pattern)
 QStringList FindNames(const QStringList& names)
 {
     QStringList found;
-    for (const QString& name : names) {
-        const QStringList matches = IsWebAddress(name) ? QStringList(name) : FindMatches(name);
-        if (!matches.isEmpty())
-            found += matches;
-        else if (found.isEmpty())
-            found += name;
-    }
+    for (const QString& name : names)
+        found += IsWebAddress(name) ? QStringList(name) : FindMatches(name);
+    if (found.isEmpty())
+        found = names.first(std::min<qsizetype>(names.size(), 1));
     std::stable_sort(found.begin(), found.end(),
         [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
     return found;

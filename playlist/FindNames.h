@@ -2,6 +2,6 @@
 
 #include <QStringList>
 
-// What names stand for: patterns become the names that fit, and a name that isn't there stays only as the first. It
-// looks at files, so a worker calls it.
+// What names stand for: patterns become the names that fit, and a name that isn't there stays only where no other one
+// is. It looks at files, so a worker calls it.
 QStringList FindNames(const QStringList& names);

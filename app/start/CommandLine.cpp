@@ -1,17 +1,23 @@
 #include "app/start/CommandLine.h"
 
 #include "core/Extensions.h"
+#include "core/settings/IniFile.h"
+#include "core/texts/LanguageFile.h"
+#include "core/texts/MessageTable.h"
 #include "core/texts/TextRoutines.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/FindNames.h"
 
 #include <QLocale>
 
 #include <algorithm>
+#include <cstdio>
 #include <functional>
 
 namespace {
 
+constexpr TMessage ignoredWord { "IgnoredWordMsg", "그런 파일이나 스위치, 값이 없어 무시합니다: %s" };
 constexpr QChar subtitleMark(3); // some programs hand a film over with its subtitles behind this
 
 struct TSwitch {
@@ -20,7 +26,13 @@ struct TSwitch {
     bool HasValue = false;
     bool (*IsSet)(const TCommandLine& line);
     QString (*Value)(const TCommandLine& line) = nullptr;
+    bool (*Fits)(const QString& value, const QString& folder) = nullptr;
 };
+
+bool IsThere(const QString& name)
+{
+    return name.contains(u"://") || name.startsWith(u"//") || LookAt(name) || FindNames({ name }) != QStringList(name);
+}
 
 template <auto Member, auto value> constexpr TSwitch Word(const char* word)
 {
@@ -41,13 +53,15 @@ constexpr TSwitch switches[] = {
             line.SubtitleFile = NameFromElsewhere(value, folder);
         },
         true, [](const Line& line) { return !line.SubtitleFile.isEmpty(); },
-        [](const Line& line) { return line.SubtitleFile; } },
+        [](const Line& line) { return line.SubtitleFile; },
+        [](const QString& value, const QString& folder) { return IsThere(NameFromElsewhere(value, folder)); } },
     { "/START",
         [](Line& line, const QString& value, const QString&) {
             line.Start = std::max(ParseInteger(value).value_or(0), 0) * millisecond;
         },
         true, [](const Line& line) { return line.Start > 0; },
-        [](const Line& line) { return QString::number(line.Start / millisecond); } },
+        [](const Line& line) { return QString::number(line.Start / millisecond); },
+        [](const QString& value, const QString&) { return ParseInteger(value).has_value(); } },
     { "/SKININI", [](Line& line, const QString& value, const QString&) { line.SkinIni = value; }, true,
         [](const Line& line) { return !line.SkinIni.isEmpty(); }, [](const Line& line) { return line.SkinIni; } },
     Word<&Line::OnlyAdds, true>("/ADD"),
@@ -104,9 +118,7 @@ qsizetype ToolkitTakes(const QByteArray& argument)
     return count && LookAt(NameFromNative(argument)) ? 0 : count;
 }
 
-} // namespace
-
-TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QString& folder)
+TCommandLine ParseLine(const QList<QByteArray>& arguments, const QString& folder, QStringList* ignored)
 {
     TCommandLine line;
     for (qsizetype i = 0; i < arguments.size(); i++) {
@@ -118,10 +130,11 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
         if (argument.trimmed().isEmpty())
             continue;
         if (const TSwitch* found = FindSwitch(argument)) {
-            if (!found->HasValue)
-                found->Take(line, {}, folder);
-            else if (i + 1 < arguments.size())
-                found->Take(line, NameFromNative(arguments[++i]), folder);
+            const QString value = found->HasValue ? NameFromNative(arguments.value(++i)) : QString();
+            if (i < arguments.size())
+                found->Take(line, value, folder);
+            if (ignored && (i >= arguments.size() || (found->Fits && !found->Fits(value, folder))))
+                *ignored += (argument + ' ' + value).trimmed();
             continue;
         }
         const qsizetype mark = argument.indexOf(subtitleMark);
@@ -130,8 +143,17 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
             line.SubtitleFile = NameFromElsewhere(argument.sliced(mark + 1), folder);
         const QString name = NameFromElsewhere(isPair ? argument.first(mark) : argument, folder);
         (IsSkinFile(name) ? line.Skins : line.Names) += name;
+        if (ignored && !IsThere(name))
+            *ignored += argument;
     }
     return line;
+}
+
+} // namespace
+
+TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QString& folder)
+{
+    return ParseLine(arguments, folder, nullptr);
 }
 
 QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
@@ -143,6 +165,18 @@ QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
             passedOn += arguments.mid(i, taken);
     }
     return passedOn;
+}
+
+// The language of the windows may not be loaded yet.
+void TellIgnoredWords(const QList<QByteArray>& arguments, const QString& folder)
+{
+    QStringList ignored;
+    ParseLine(arguments, folder, &ignored);
+    if (ignored.isEmpty())
+        return;
+    const QString text = TIniFile(LanguageFileFor()).ReadString(u"InternalMessage", ignoredWord.Key(), ignoredWord);
+    for (const QString& word : std::as_const(ignored))
+        std::fprintf(stderr, "%s\n", qPrintable(FillPlaceholders(text, { word })));
 }
 
 QString TCommandLine::UsageText()

@@ -37,3 +37,6 @@ struct TCommandLine {
     QString SkinIni;            // the layout to start with
     bool DeletesUpdate = false; // the files of an update that is done
 };
+
+// On the terminal: the words that name no file, no switch and no value. It looks at files, so a worker calls it.
+void TellIgnoredWords(const QList<QByteArray>& arguments, const QString& folder);

@@ -193,9 +193,11 @@ int StartPlayer(int argc, char** argv)
         instance.BecomeFirst(); // other programs reach the oldest window
     else if (instance.SendCommandLineToInstance(line)) {
         Log("Another window is open, and does what was asked");
+        TellIgnoredWords(arguments, CurrentFolder());
         return 0;
     }
 
+    RunInBackground([arguments, folder = CurrentFolder()] { TellIgnoredWords(arguments, folder); });
     if (!line.Names.isEmpty())
         RunInBackground(LoadMediaLibraries); // while the window is made
     profile.ForgetTemporary(settings);

@@ -54,6 +54,21 @@ TEST(CommandLine, ATerminalIsAnswered)
     EXPECT_FALSE(text.contains('|') || text.contains('#')) << text.toStdString();
 }
 
+TEST(CommandLine, ATerminalHearsWhatMeansNothing)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(WriteFile(folder.filePath("a.mkv"), "x"));
+    testing::internal::CaptureStderr();
+    TellIgnoredWords({ "--fullscreen", "/START", "0:10", "/start", "10", "/SUB", "gone.srt", "*.mkv", "a.mkv",
+                         "http://host/a", "/FULSCREEN", "/SUB" },
+        folder.path());
+    const QString told = QString::fromStdString(testing::internal::GetCapturedStderr());
+    QStringList words;
+    for (const QString& line : told.trimmed().split('\n'))
+        words += line.section(": ", 1);
+    EXPECT_EQ(words, QStringList({ "--fullscreen", "/START 0:10", "/SUB gone.srt", "/FULSCREEN", "/SUB" }));
+}
+
 // A session that is restored brings the first.
 TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
 {
@@ -103,7 +118,8 @@ TEST(CommandLine, NamesStandForWhatIsThere)
         { "brackets aren't wild", { name("a[1].mkv") }, { name("a[1].mkv") } },
         { "an existing name goes first", { name("b*.avi") }, { name("b*.avi") } },
         { "a missing name stays alone", { name("gone.avi") }, { name("gone.avi") } },
-        { "but not behind others", { name("notes.txt"), name("gone.avi"), "http://host/a" },
+        { "but not before others", { name("--fullscreen"), name("notes.txt") }, { name("notes.txt") } },
+        { "nor behind them", { name("notes.txt"), name("gone.avi"), "http://host/a" },
             { name("notes.txt"), "http://host/a" } },
         { "an address alone", { "http://host/a?b" }, { "http://host/a?b" } },
     };
