@@ -9,6 +9,9 @@
 
 namespace {
 
+// They name their own films: "room 1.m3u" isn't the first episode of "room 2.m3u".
+constexpr QStringView lists = u"asx;wax;wvx;wmx;m3u;m3u8;pls;vpl";
+
 bool IsSeriesChar(QChar character) { return QStringView(u" -._0123456789").contains(character); }
 
 QString BaseName(const QString& fileName) { return FoldedName(WithExtension(NameInFolder(fileName), u"")); }
@@ -27,7 +30,8 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         return;
     const QString file = list.Get(0);
     const QString folder = FolderOfFile(file);
-    if (folder.isEmpty() || IsWebAddress(file) || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file)))
+    if (folder.isEmpty() || IsWebAddress(file) || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file))
+        || (minLength > 0 && MatchesExtensionMask(lists, ExtensionOfFile(file))))
         return;
 
     const QString name = BaseName(file);
@@ -39,7 +43,7 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         const QString extension = ExtensionOfFile(entry.Name);
         const QString other = BaseName(entry.Name);
         if (NameInFolder(entry.Name).startsWith(u'.') || other == name || MatchesExtensionMask(u"zip;rar", extension)
-            || !MatchesExtensionMask(mediaMask, extension))
+            || !MatchesExtensionMask(mediaMask, extension) || (minLength > 0 && MatchesExtensionMask(lists, extension)))
             continue;
         if ((minLength == 0 || StripSeriesChars(other) == series) && entry.MayBeFile())
             list.Add(entry.Name);

@@ -99,14 +99,14 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
 {
     const QString films = folder.path() + "/films/";
     for (const char* name : { "Show 10.avi", "Show 9.avi", "show_1.mkv", "Show 1.smi", "Show 1.avi", "Other 2.avi",
-             "Show 2.zip", "._Show 3.avi", "7.avi", "8.avi" })
+             "Show 2.zip", "Show 5.m3u", "Show 6.m3u", "._Show 3.avi", "7.avi", "8.avi" })
         Make(films + name);
     MakeFolders(films + "Show 4.avi");
 
     const auto companions = [&](const QString& name, bool wholeFolder) {
         TTextList list;
         list.Add(films + name);
-        AddFolderFilesFor(list, wholeFolder, "*.avi;*.mkv;*.zip", "smi;srt");
+        AddFolderFilesFor(list, wholeFolder, "*.avi;*.mkv;*.zip;*.m3u", "smi;srt");
         QStringList names;
         for (int i = 0; i < list.GetCount(); i++)
             names << list.Get(i).mid(films.size());
@@ -114,8 +114,10 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     };
     EXPECT_EQ(companions("Show 1.avi", false), "Show 1.avi|Show 9.avi|Show 10.avi|show_1.mkv");
     EXPECT_EQ(companions("7.avi", false), "7.avi");
+    EXPECT_EQ(companions("Show 5.m3u", false), "Show 5.m3u"); // a list names its own films
     EXPECT_EQ(companions("Show 1.smi", true), "Show 1.smi");
-    EXPECT_EQ(companions("7.avi", true), "7.avi|8.avi|Other 2.avi|Show 1.avi|Show 9.avi|Show 10.avi|show_1.mkv");
+    EXPECT_EQ(companions("7.avi", true),
+        "7.avi|8.avi|Other 2.avi|Show 1.avi|Show 5.m3u|Show 6.m3u|Show 9.avi|Show 10.avi|show_1.mkv");
 
     const QString second = QString("나무 2.avi").normalized(QString::NormalizationForm_D); // as a Mac writes it
     Make(films + "나무 1.avi");
