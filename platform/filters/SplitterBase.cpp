@@ -248,10 +248,11 @@ void SplitterBase::Start()
             pin->hasEnded = true;
         }
     }
+    dryTimes = 0;
+    readingSince.reset();
+    SetStarved(false);
     for (StreamPin* pin : flowing) // each looks at the others' queues
         delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
-    dryTimes = 0;
-    SetStarved(false);
     reading = std::jthread([this](std::stop_token stop) { ReadPackets(stop); });
 }
 
