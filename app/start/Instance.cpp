@@ -52,15 +52,16 @@ struct TAddress {
 // Only the user's own programs see it, and none of those that he keeps in a sandbox.
 QByteArray SocketFolder()
 {
-    const QByteArray user = QByteArray::number(geteuid());
-    for (const QByteArray& folder : { qgetenv("XDG_RUNTIME_DIR"), "/run/user/" + user }) {
+    const QByteArray user = QByteArray::number(geteuid()), own = "/tmp/vantorel-" + user;
+    for (const QByteArray& folder : { qgetenv("XDG_RUNTIME_DIR"), "/run/user/" + user, own }) {
+        if (folder == own)
+            mkdir(own.constData(), S_IRWXU); // somebody else may have made it before
         struct stat found { };
-        if (stat(folder.constData(), &found) == 0 && found.st_uid == geteuid())
+        const int links = folder == own ? AT_SYMLINK_NOFOLLOW : 0;
+        if (fstatat(AT_FDCWD, folder.constData(), &found, links) == 0 && found.st_uid == geteuid())
             return folder;
     }
-    const QByteArray own = "/tmp/vantorel-" + user;
-    mkdir(own.constData(), S_IRWXU);
-    return own;
+    return {};
 }
 
 // Without its last part: what a desktop's panel starts on ":0.0", its file manager starts on ":0".
