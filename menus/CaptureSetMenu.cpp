@@ -12,7 +12,7 @@ TMenuNode CaptureSetMenu(TPlayer& player)
     const auto starts = [&player](TForm form, bool mayStop = false) {
         return [&player, form, mayStop] {
             TRecordingForm& shown = (player.Captures->*form)();
-            shown.ShowBeside();
+            shown.ShowBeside(false); // Space pauses the film, and doesn't end the recording
             if (mayStop || !shown.IsRecording())
                 shown.StartOrStop();
         };

@@ -307,15 +307,17 @@ void TDialog::Show()
     open();
 }
 
-void TDialog::ShowBeside()
+void TDialog::ShowBeside(bool takesKeys)
 {
     if (!isVisible()) { // which isn't the same as being hidden while it was never shown
         TTranslator::ApplyLanguage(*this);
         ScrollIfTooHigh(*this, *rows);
     }
+    setAttribute(Qt::WA_ShowWithoutActivating, !takesKeys);
     show();
     raise();
-    activateWindow();
+    if (takesKeys)
+        activateWindow();
 }
 
 void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,

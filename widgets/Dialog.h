@@ -56,8 +56,8 @@ public:
     void Buttons(const std::vector<TButton>& buttons); // the first is the default; Esc does what closing does
     QPushButton& Button(const char* name) const;
 
-    void Show();       // its owner takes no input meanwhile
-    void ShowBeside(); // a tool window: the player goes on taking keys and clicks
+    void Show();                            // its owner takes no input meanwhile
+    void ShowBeside(bool takesKeys = true); // a tool window: the player goes on taking keys and clicks
 
     QVBoxLayout& Rows() { return *rows; }
 
