@@ -196,7 +196,7 @@ void TMainForm::Start(const TCommandLine& line)
 
     // Loading libraries holds up every other thread's use of fresh memory, so the window is painted first.
     constexpr int isPaintedAfter = 100; // ms
-    QTimer::singleShot(isPaintedAfter, this, [this, isIdle = line.IsEmpty()] {
+    QTimer::singleShot(isPaintedAfter, this, [this, isIdle = line.OpensNothing()] {
         LoadToolTips(); // they name the keys of the whole menu
         playList.InBackground(LoadMediaLibraries, [this, isIdle] {
             player.Albums->WhenLoaded([this, isIdle] {

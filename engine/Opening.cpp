@@ -281,7 +281,7 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
     }
     if (done.Entries.empty() || done.IsMissing) { // the playlist stays for what is there
         if (!player.Playback->Graph())
-            EnterIdleState();
+            BecomeIdle(Broken);
         const QString problem = (done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
             + (done.IsMissing                       ? Texts::ErrorMessage2.Text()
                     : !done.FolderProblem.isEmpty() ? done.FolderProblem

@@ -156,6 +156,11 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
     return ParseLine(arguments, folder, nullptr);
 }
 
+bool TCommandLine::OpensNothing() const
+{
+    return Names.isEmpty() && Skins.isEmpty() && SubtitleFile.isEmpty() && Source == Files;
+}
+
 QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
 {
     QList<QByteArray> passedOn;

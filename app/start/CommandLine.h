@@ -16,7 +16,7 @@ struct TCommandLine {
     static QString UsageText();                                              // what the help says of it, for a terminal
     QList<QByteArray> Arguments() const;                                     // which mean the same in every folder
 
-    bool IsEmpty() const { return *this == TCommandLine(); }
+    bool OpensNothing() const; // whatever else is asked for, such as full screen
     bool operator==(const TCommandLine&) const = default;
 
     QStringList Names; // files, folders and addresses; "*" and "?" may be wild

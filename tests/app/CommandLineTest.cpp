@@ -40,7 +40,7 @@ TEST(CommandLine, AFileIsNoSwitch)
     // Every system has this folder.
     EXPECT_EQ(Parsed({ "/usr" }).Names, QStringList("/usr"));
     // A value is missing: the switch means nothing.
-    EXPECT_TRUE(Parsed({ "/SUB" }).IsEmpty());
+    EXPECT_EQ(Parsed({ "/SUB" }), TCommandLine());
     EXPECT_EQ(Parsed({ "/START", "soon" }).Start, 0);
 }
 
@@ -72,7 +72,7 @@ TEST(CommandLine, ATerminalHearsWhatMeansNothing)
 // A session that is restored brings the first.
 TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
 {
-    EXPECT_TRUE(Parsed({ "-session", "10ab_17_0" }).IsEmpty());
+    EXPECT_EQ(Parsed({ "-session", "10ab_17_0" }), TCommandLine());
     const TCommandLine line = Parsed({ "-style=Fusion", "--geometry", "300x200", "-name=a.mkv", "-reverse", "b.mkv" });
     EXPECT_EQ(line.Names, QStringList({ "/films/-name=a.mkv", "/films/b.mkv" }));
 }
@@ -99,7 +99,7 @@ TEST(CommandLine, ItsArgumentsMeanTheSameEverywhere)
         "Small.ini", "__DEL_UPDATE", "/ADD" });
     EXPECT_EQ(line.Names.size(), 4);
     EXPECT_EQ(Parsed(line.Arguments(), "/elsewhere"), line);
-    EXPECT_TRUE(Parsed(Parsed({}).Arguments()).IsEmpty());
+    EXPECT_EQ(Parsed(Parsed({}).Arguments()), TCommandLine());
 }
 
 TEST(CommandLine, NamesStandForWhatIsThere)

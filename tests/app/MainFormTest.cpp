@@ -357,7 +357,7 @@ TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
     Settings.OpenIdentity().WriteInteger("LastPosition", 6000);
     Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::GoOn);
     {
-        const auto window = Started();
+        const auto window = Started(Line({ "/FULLSCREEN" }));
         ASSERT_TRUE(Plays(*window, Film()));
         EXPECT_GE(window->Player().Playback->GetMediaPosition(), 60 * second);
     }

@@ -145,6 +145,10 @@ TEST_F(Window, ADeadChannelLeavesFullScreenAndItsKeysAlone)
     EXPECT_TRUE(form.isFullScreen());
     EXPECT_FALSE(QApplication::activeModalWidget());
     EXPECT_TRUE(player.Messages->Text().contains("dead.ts"));
+
+    player.Opening->OpenFileList({ "/mnt/late/film.mkv" }); // its disk isn't there yet
+    EXPECT_TRUE(Until([&] { return player.Messages->Text().contains("film.mkv"); }));
+    EXPECT_TRUE(form.isFullScreen());
 }
 
 TEST_F(Window, InFullScreenWhatNobodyWouldSeeOverThePictureComesInABox)
