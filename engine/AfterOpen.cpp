@@ -229,6 +229,12 @@ TStreamWishes TOpening::StreamWishes() const
     return wishes;
 }
 
+bool TOpening::IsResumed() const
+{
+    const TPlaybackOptions& playing = player.Playback->Options;
+    return playing.SaveFilePosition && (!player.Playback->IsSound() || playing.SaveFilePositionWithAudio);
+}
+
 // Where it was left, or behind the part that is skipped. An entry that is a part of a file begins at its own start.
 Time TOpening::StartOf(const TOpenRequest& request) const
 {
@@ -236,7 +242,7 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
         return request.Start;
     const Time length = player.Playback->GetMediaDuration();
-    if (playing.SaveFilePosition && (!player.Playback->IsSound() || playing.SaveFilePositionWithAudio)) {
+    if (IsResumed()) {
         const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
         const Time stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)) * StoredUnit;
         if (stored > 0 && stored < length) // it may be another file now

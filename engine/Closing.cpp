@@ -66,7 +66,7 @@ void TOpening::StorePosition()
     const TSettingsKey identity = settings.OpenIdentity();
     identity.WriteString("LastFileName", name);
     identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
-    if (isStation || !player.Playback->Options.SaveFilePosition || player.Playback->HasRange())
+    if (isStation || !IsResumed() || player.Playback->HasRange())
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");

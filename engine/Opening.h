@@ -127,6 +127,7 @@ private:
     void RefreshNumber();
     void TakeName(const QString& file);
     TStreamWishes StreamWishes() const;
+    bool IsResumed() const; // the next time, where it was left
     Time StartOf(const TOpenRequest& request) const;
     void NoteInList();
     void CollectKeyFrames(const QString& fileName);

@@ -69,6 +69,23 @@ TEST(Playing, AFilmGoesOnWhereItWasLeft)
     EXPECT_LT(bench.Playback->GetMediaPosition(), 5 * second);
 }
 
+// A hundred places are kept, and an evening of music would push those of films out.
+TEST(Playing, APlaceThatNobodyAsksForIsNotKept)
+{
+    const QString song = Song("long.mp3", 60);
+    for (const bool isAsked : { false, true }) {
+        Bench bench([isAsked](TSettingsKey area) {
+            area.WriteBool("SaveFilePosition", true);
+            area.WriteBool("SaveFilePositionWithAudio", isAsked);
+        });
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        bench.Playback->SeekTo(30 * second, { true, false });
+        bench.Opening->EnterIdleState();
+        EXPECT_EQ(bench.Settings.OpenIdentity().Open("LastPosition").ValueExists(song), isAsked);
+    }
+}
+
 TEST(Playing, ThePlaceInAFilmOutlivesACrash)
 {
     const auto restore = qScopeGuard([before = TOpening::NotesPlaceEvery] { TOpening::NotesPlaceEvery = before; });
