@@ -112,8 +112,8 @@ const TCueIndex& StartOf(const TCueTrack& track)
 
 } // namespace
 
-// A track starts at its index 1; index 0 before it is the pause, where the track before it ends. Where each track has a
-// file, the pause stands at the end of the one before, and is heard.
+// A track starts at its index 1. What stands before it, from index 0 on, is heard with the track before: a pause, or
+// the applause of a concert. Where each track has a file, it stands at the end of that one's.
 void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list)
 {
     const std::vector<TCueTrack> tracks = ReadTracks(lines, list);
@@ -121,7 +121,7 @@ void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list)
         const TCueIndex& start = StartOf(tracks[i]);
         double end = 0; // the file's own
         if (i + 1 < tracks.size() && StartOf(tracks[i + 1]).File == start.File)
-            end = tracks[i + 1].Indexes.front().Seconds;
+            end = StartOf(tracks[i + 1]).Seconds;
         QStringList title { tracks[i].Performer, tracks[i].Title };
         title.removeAll(QString());
         list.Entries.push_back({ QStringLiteral("<%1,%2>").arg(Written(start.Seconds), Written(end)) + start.File,

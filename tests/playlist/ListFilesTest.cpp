@@ -44,7 +44,7 @@ TEST(ListReader, EveryFormat)
             "  INDEX 01 00:00:00\n TRACK 02 AUDIO\n  TITLE \"Two (12\" Mix)\"\n  PERFORMER \"Guest\"\n  INDEX 00 "
             "03:58:00\n"
             "  INDEX 01 04:00:00\nFILE \"b.flac\" WAVE\n TRACK 03 AUDIO\n  INDEX 01 00:00:00\n",
-            { "<0,238>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two (12\" Mix)", "<0,0>/m/b.flac|Band" } },
+            { "<0,240>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two (12\" Mix)", "<0,0>/m/b.flac|Band" } },
         { "/m/a.cue",
             "FILE my a.wav WAVE\nTRACK 01 AUDIO\nTITLE One more\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 "
             "00:07:74\n",
@@ -52,7 +52,7 @@ TEST(ListReader, EveryFormat)
         { "/m/a.cue", // the pause stands at the end of the file before, and is heard
             "FILE \"1.wav\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 00 00:14:00\n"
             "FILE \"2.wav\" WAVE\nINDEX 01 00:00:00\nTRACK 03 AUDIO\nINDEX 00 00:09:00\nINDEX 01 00:10:00\n",
-            { "<0,0>/m/1.wav", "<0,9>/m/2.wav", "<10,0>/m/2.wav" } },
+            { "<0,0>/m/1.wav", "<0,10>/m/2.wav", "<10,0>/m/2.wav" } },
         { "/m/a.asx",
             "<ASX version=\"3.0\"><Title>Station</Title>\n<Entry><title>\"A &amp; B\"</title>\n<ref href = "
             "\"\nhttp://h/a?x=1&amp;y=2\"/>"
