@@ -17,7 +17,10 @@
 #include <vector>
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
+#include <sys/sysmacros.h>
 #include <unistd.h>
 
 namespace {
@@ -26,6 +29,7 @@ constexpr size_t fileBlock = 256 * 1024;
 constexpr size_t pipeBlock = 32 * 1024; // a slow writer is heard soon
 constexpr size_t keptBlocks = 8;
 constexpr auto lookAgain = std::chrono::milliseconds(500); // at a file that may grow or be filled in
+constexpr auto untilServerIsBack = std::chrono::seconds(60);
 
 struct Block {
     int64_t start = 0;
@@ -61,6 +65,29 @@ bool IsBeingWritten(int file)
     return false;
 }
 
+bool IsOnServer(int file)
+{
+    struct statfs place { };
+    struct stat about { };
+    if (fstatfs(file, &place) < 0 || fstat(file, &about) < 0)
+        return false;
+    switch (uint32_t(place.f_type)) {
+    case NFS_SUPER_MAGIC:
+    case SMB_SUPER_MAGIC:
+    case CIFS_SUPER_MAGIC:
+    case SMB2_SUPER_MAGIC:
+    case CEPH_SUPER_MAGIC:
+    case AFS_SUPER_MAGIC:
+    case AFS_FS_MAGIC:
+    case V9FS_MAGIC:
+        return true;
+    case FUSE_SUPER_MAGIC:
+        return major(about.st_dev) == 0; // a disk has a number
+    default:
+        return false;
+    }
+}
+
 } // namespace
 
 struct PatientFile::Shared {
@@ -84,6 +111,7 @@ struct PatientFile::Shared {
 
     // The reading thread only.
     int file = -1;
+    bool isOnServer = false;
     bool isGone = false;
 
     ~Shared()
@@ -115,6 +143,7 @@ struct PatientFile::Shared {
             return ResultOf(errno);
         if (S_ISDIR(about.st_mode))
             return E_INVALIDARG;
+        isOnServer = IsOnServer(file);
         const bool seekable = lseek(file, 0, SEEK_CUR) >= 0;
         const int64_t length = S_ISREG(about.st_mode) || !seekable ? about.st_size : lseek(file, 0, SEEK_END);
         const Kind found = !S_ISREG(about.st_mode) ? Kind::PipeOrDevice
@@ -135,10 +164,34 @@ struct PatientFile::Shared {
         return pread(file, &byte, 1, 0) >= 0;
     }
 
+    // Of a block that can't be read. A server may come back, and a connection be made anew: then what was opened over
+    // the old one may stay useless.
+    bool MayTryAgain(int failures)
+    {
+        if (!isOnServer || isGone)
+            return false;
+        const auto until = std::chrono::steady_clock::now() + untilServerIsBack;
+        while (!IsStartReadable()) {
+            std::unique_lock hold(lock);
+            if (changed.wait_for(hold, lookAgain, [this] { return isLeft; })
+                || std::chrono::steady_clock::now() > until)
+                return false;
+            const QByteArray path = name;
+            hold.unlock();
+            if (const int again = open(path.constData(), O_RDONLY | O_CLOEXEC); again >= 0) {
+                dup3(again, file, O_CLOEXEC);
+                close(again);
+            }
+            failures = 1;
+        }
+        return failures == 1;
+    }
+
     // Without the lock: this is where a file system may hang.
     Result Fill(Block& block, bool seekable, size_t room)
     {
         block.bytes.resize(room);
+        int failures = 0;
         while (block.length < room) {
             const ssize_t got = seekable ? pread(file, block.bytes.data() + block.length, room - block.length,
                                     block.start + int64_t(block.length))
@@ -148,6 +201,8 @@ struct PatientFile::Shared {
             if (got < 0) {
                 const Result result = ResultOf(errno);
                 Log("Can't read at byte ", block.start, ": ", result);
+                if (seekable && MayTryAgain(++failures))
+                    continue;
                 isGone = seekable && !IsStartReadable();
                 return result;
             }
