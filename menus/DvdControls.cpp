@@ -4,8 +4,12 @@
 #include "commands/QueryCodes.h"
 #include "commands/Shortcuts.h"
 #include "engine/discs/DvdOpening.h"
+#include "engine/renderers/TransformSetup.h"
 #include "platform/disc/DvdNavigator.h"
 #include "skin/window/WindowMouse.h"
+#include "video/transform/Geometry.h"
+#include "video/transform/VideoFilterSettings.h"
+#include "video/transform/VideoTransform.h"
 
 #include <QMouseEvent>
 
@@ -45,15 +49,38 @@ bool TDvdControls::TakeKey(TShortCut keys)
     return false;
 }
 
+// Where the disc's picture has what is shown there: the transform may have cut, turned or mirrored it.
+QPoint TDvdControls::PointInFilm(QPoint at) const
+{
+    QPointF point(double(at.x() - picture.x()) / picture.width(), double(at.y() - picture.y()) / picture.height());
+    QSize stored = player.Now.PictureSize;
+    if (const TVideoTransform* transform = GetVideoTransform(player)) {
+        const TTransformFacts facts = transform->Facts();
+        const QRectF film = facts.Video;
+        point = { (point.x() * facts.OutputSize.width() - film.x()) / film.width(),
+            (point.y() * facts.OutputSize.height() - film.y()) / film.height() };
+        const auto& filters = player.Options<TVideoFilterSettings>();
+        const TOrientation lies = TOrientation { .Flipped = filters.ChangeTBFilter }
+                                      .Then(TOrientation::OfRotateImage(filters.RotateImage))
+                                      .Then({ .Mirrored = filters.ChangeLRFilter });
+        if (lies.Mirrored)
+            point.setX(1 - point.x());
+        if (lies.Flipped)
+            point.setY(1 - point.y());
+        if (lies.Transposed)
+            point = point.transposed();
+        stored = lies.Turn(facts.InputSize);
+    }
+    return { int(std::floor(point.x() * stored.width())), int(std::floor(point.y() * stored.height())) };
+}
+
 bool TDvdControls::TakeMouse(const QMouseEvent& mouse)
 {
     const auto disc = FindDvd(player);
-    const QSize stored = player.Now.PictureSize;
     const QPoint at = mouse.position().toPoint();
-    if (!disc || stored.isEmpty() || !picture.contains(at))
+    if (!disc || player.Now.PictureSize.isEmpty() || !picture.contains(at))
         return false;
-    const QPoint point((at.x() - picture.x()) * stored.width() / picture.width(),
-        (at.y() - picture.y()) * stored.height() / picture.height());
+    const QPoint point = PointInFilm(at);
     if (!disc->HasButtonAt(point))
         return false;
     const bool isPress = mouse.type() == QEvent::MouseButtonPress && mouse.button() == Qt::LeftButton;

@@ -14,6 +14,7 @@ public:
 private:
     void PictureMoved(QRect place, QSize) override { picture = place; }
 
+    QPoint PointInFilm(QPoint at) const;
     bool TakeKey(TShortCut keys);
     bool TakeMouse(const QMouseEvent& mouse);
     void AddQueries();

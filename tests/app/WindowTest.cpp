@@ -2,12 +2,18 @@
 #include "app/start/Profile.h"
 #include "commands/MessageOptions.h"
 #include "engine/OpeningOptions.h"
+#include "engine/discs/DvdOpening.h"
+#include "engine/renderers/TransformSetup.h"
+#include "platform/disc/DvdNavigator.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/MouseOptions.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
+#include "tests/disc/Discs.h"
+#include "video/transform/TransformOptions.h"
+#include "video/transform/VideoTransform.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -227,6 +233,21 @@ TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
     chosen.Set(fittingAction); // any of them leaves
     Drag(start.center(), {});
     EXPECT_EQ(form.geometry(), start.translated(30, 40));
+}
+
+TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
+{
+    auto& margins = player.Options<TTransformOptions>();
+    margins.NoMarginCaption.Set(false);
+    margins.TopSpacePix.Set(-72);
+    margins.BottomSpacePix.Set(-72);
+    trial.Open(SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO");
+    const auto place = [&] { return FindDvd(player)->Place(); };
+    ASSERT_TRUE(Until([&] { return place().Button == 1 && GetVideoTransform(player)->Facts().Frames > 0; }));
+    const QRect picture = player.Layout->GetVideoRect().value();
+    const QPoint button(picture.width() * 200 / 720, picture.height() * (400 - 72) / (576 - 144));
+    Send(QEvent::MouseButtonPress, player.Skin->MainPanel().mapToGlobal(picture.topLeft() + button));
+    EXPECT_TRUE(Until([&] { return place().TitleNumber == 2; }));
 }
 
 // Stored settings hold the actions' numbers, and skins those of the commands.
