@@ -1,16 +1,21 @@
 #include "menus/ShapeNotice.h"
 
+#include "audio/AudioOptions.h"
 #include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
 #include "commands/Shortcuts.h"
 #include "engine/Opening.h"
+#include "engine/PlaybackOptions.h"
+#include "forms/tools/ImageOffsetForm.h"
 #include "skin/window/GeometryOptions.h"
+#include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
 namespace {
 
 constexpr TMessage ratioIsChosen { "RatioIsChosenMsg", "화면 비율: %s\n바꾸기: %s" };
 constexpr TMessage isRotated { "IsRotatedMsg", "영상 회전: %s\n바꾸기: %s" };
+constexpr TMessage isStillOn { "IsStillOnMsg", "%s\n바꾸기: %s" };
 
 constexpr int firstFixedRatio = 3; // before it the film's own counts
 constexpr const char* ratioRows[] = { "N43TV1", "N169WideTV1", "N18511", "N23511", "N255" };
@@ -44,5 +49,29 @@ QString TShapeNotice::Text() const
     if (rotation >= 0 && rotation < int(std::size(rotationRows)))
         lines << isRotated.With(
             caption(rotationRows[rotation]), caption("VideoControlMenu") + " > " + caption("RotateImageMenu"));
+    const auto& margins = player.Options<TTransformOptions>();
+    if (const QString shape = VideoExtendChoices(margins).value(margins.VideoExtendMode - 1); !shape.isEmpty())
+        lines << isStillOn.With(shape, caption("PanScanMenu"));
+    if (const QString effects = PictureEffects(); !effects.isEmpty())
+        lines << isStillOn.With(effects, caption("VideoControlMenu"));
+    const auto& sound = player.Options<TPlaybackOptions>();
+    if (sound.AudioRmLeft != sound.AudioRmRight && !player.Options<TAudioOptions>().IgnoreAudioFilter)
+        lines << isStillOn.With(caption(sound.AudioRmLeft ? "N439" : "N438"),
+            caption("AudioControlMenu") + " > " + caption("AudioSelectMenu"));
     return lines.join(u'\n');
+}
+
+// Those that could be taken for the film's own.
+QString TShapeNotice::PictureEffects() const
+{
+    const auto& filters = player.Options<TVideoFilterSettings>();
+    const std::pair<bool, const char*> effects[] = { { filters.ChangeTBFilter, "N113" },
+        { filters.ScreenReverse, "N118" }, { filters.ChangeLRFilter && !filters.IgnoreVideoFilter, "N114" },
+        { filters.GrayScaleFilter && !filters.IgnoreVideoFilter, "N119" } };
+    QStringList names;
+    for (const auto& [isOn, row] : effects) {
+        if (isOn)
+            names << player.Menus->Caption(row);
+    }
+    return names.join(", ");
 }

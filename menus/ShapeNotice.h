@@ -1,4 +1,5 @@
-// A ratio or a rotation that was chosen for one film holds for all later ones. A message says so when they open.
+// A ratio, a rotation, a mirrored or grey picture and a single channel that were chosen for one film hold for all later
+// ones. A message says so when they open.
 #pragma once
 
 #include "engine/Listeners.h"
@@ -16,7 +17,8 @@ private:
     void ItemOpened() override;
     void ItemCloses() override { waits = false; }
     void Heartbeat(bool isSlow) override;
-    QString Text() const; // empty: the film has its own shape
+    QString Text() const; // empty: the film is as it was made
+    QString PictureEffects() const;
 
     TPlayer& player;
     bool waits = false; // for other messages, which matter more

@@ -2,6 +2,7 @@
 #include "app/start/Profile.h"
 #include "commands/MessageOptions.h"
 #include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/TransformSetup.h"
 #include "platform/disc/DvdNavigator.h"
@@ -13,6 +14,7 @@
 #include "tests/app/actions/Actions.h"
 #include "tests/disc/Discs.h"
 #include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
 #include "video/transform/VideoTransform.h"
 
 #include <QApplication>
@@ -141,6 +143,17 @@ TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
     EXPECT_TRUE(form.isFullScreen());
     player.Frame->LeaveFullScreen();
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
+}
+
+TEST_F(Window, NamesWhatAnEarlierFilmHasLeftOn)
+{
+    player.Options<TVideoFilterSettings>().GrayScaleFilter.Set(true);
+    player.Options<TPlaybackOptions>().AudioRmLeft.Set(true);
+    trial.Open(FlaggedFilm());
+    EXPECT_TRUE(Until([&] {
+        const QString text = player.Messages->Text();
+        return text.contains(player.Menus->Caption("N119")) && text.contains(player.Menus->Caption("N439"));
+    }));
 }
 
 TEST_F(Window, ADeadChannelLeavesFullScreenAndItsKeysAlone)
