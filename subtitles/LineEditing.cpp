@@ -74,15 +74,15 @@ TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, int gapBelow)
     return line;
 }
 
-// It ends where the next one begins, or else a blank one ends it, for formats that have no other way to say it.
-void EndInTime(std::vector<TCaptionLine>& lines, int index)
+// It ends where the next one begins, or else by a blank one, where the others do.
+void EndInTime(std::vector<TCaptionLine>& lines, int index, bool hasBlanks)
 {
     TCaptionLine& line = lines[size_t(index)];
     auto next = lines.begin() + index + 1;
     while (next != lines.end() && IsBlank(*next) && next->Start < EndOf(line))
         next = lines.erase(next);
     if (next == lines.end() || next->Start >= EndOf(line) + FollowsAtOnce)
-        lines.insert(next, { .Start = int(EndOf(line)) });
+        lines.insert(next, size_t(hasBlanks), { .Start = int(EndOf(line)) });
     else if (next->Start < EndOf(line) && PlaceOf(*next) == PlaceOf(line))
         EndAt(line, next->Start - 1);
 }
@@ -199,16 +199,17 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
         && start > lines[size_t(before)].Start && start < end;
     const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
     if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
+        const bool hasBlanks = std::ranges::any_of(lines, IsBlank);
         const int followed = LineUntil(lines, place.Line, FollowsAtOnce);
         TCaptionLine moved = TakeOut(lines, place.Line, 2);
         if (followed >= 0 && HasEnd(lines[size_t(followed)]))
-            EndInTime(lines, followed);
+            EndInTime(lines, followed, hasBlanks);
         if (!HasEnd(moved) && !isLast)
             EndAt(moved, end);
         moved.Start = start;
         place = InsertLine(document, place.Class, std::move(moved));
         if (HasEnd(lines[size_t(place.Line)]))
-            EndInTime(lines, place.Line);
+            EndInTime(lines, place.Line, hasBlanks);
         return place;
     }
     if (movesBorder && HasEnd(line)) {
