@@ -1,5 +1,6 @@
 #include "widgets/Dialog.h"
 
+#include "platform/window/WindowManager.h"
 #include "widgets/DialogPlaces.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
@@ -313,11 +314,8 @@ void TDialog::ShowBeside(bool takesKeys)
         TTranslator::ApplyLanguage(*this);
         ScrollIfTooHigh(*this, *rows);
     }
-    setAttribute(Qt::WA_ShowWithoutActivating, !takesKeys);
-    show();
+    ShowWindow(*this, takesKeys);
     raise();
-    if (takesKeys)
-        activateWindow();
 }
 
 void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,
