@@ -118,6 +118,11 @@ bool SizeMove::IsPutBack()
 
 void SizeMove::Follow(QPoint globalPosition)
 {
+    if (window.isMaximized()) { // only the window manager knows what it was before
+        if (!isHandedOver && (globalPosition - pressed).manhattanLength() >= QApplication::startDragDistance())
+            isHandedOver = LetManagerDrag(window, dragged, pressed);
+        return;
+    }
     if (!byKeys && !isHandedOver) {
         const bool isPutBack = !isObeyed && IsPutBack(), snaps = dragged || (Snaps && Snaps());
         managerPlacesWindows |= isPutBack && !dragged;

@@ -27,6 +27,7 @@ public:
     void Begin(Qt::Edges edges, QPoint globalPosition);
     void BeginWithKeys(Qt::Edges edges); // the arrow keys or the bare mouse lead it, until Enter or a click
     bool IsActive() const { return isActive; }
+    bool IsSizing() const { return isActive && dragged; }
 
     // May change the place that the window is about to get: first to snap, then to keep a ratio. When sizing, the
     // edges that aren't dragged stay where they were, whatever size comes back.

@@ -213,7 +213,7 @@ bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
         const Qt::Edges edges = edgesUnder(mouse);
         if (isGround)
             host.HidePopups();
-        if (mouse->button() == Qt::LeftButton && canChange && (isGround || edges)) {
+        if (mouse->button() == Qt::LeftButton && (canChange || Form.isMaximized()) && (isGround || edges)) {
             Mover.Begin(edges, mouse->globalPosition().toPoint());
             return true;
         }

@@ -423,7 +423,7 @@ void TSideWindow::MainChanges(QEvent::Type how)
 {
     switch (how) {
     case QEvent::Resize:
-        isToSettle |= !player.Skin->Layout().Mover.IsActive();
+        isToSettle |= !player.Skin->Layout().Mover.IsSizing();
         [[fallthrough]];
     case QEvent::Move:
         if (isWindow() && isVisible())

@@ -203,7 +203,7 @@ void TWindowFrame::StateChanged()
         return;
     settling.start();
     Post(this, [this] { // the window manager has its own idea of the place first
-        if (IsNormal() && isRestoreDue && restoredPlace)
+        if (IsNormal() && isRestoreDue && restoredPlace && !skin.Layout().Mover.IsActive())
             GoToRestoredPlace();
     });
 }
