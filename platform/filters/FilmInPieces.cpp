@@ -83,6 +83,9 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
 {
     for (;;) {
         const int error = reader ? reader->Read(packet) : Container::ReadPacket(packet);
+        const bool isListCut = error == AVERROR_INVALIDDATA && isHls && !Duration(); // of a channel
+        if (isListCut && source->Servers && source->Servers->Rest())
+            continue;
         if (!MissesPieces(error < 0 ? nullptr : &packet))
             return error;
         av_packet_unref(&packet);

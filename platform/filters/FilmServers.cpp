@@ -204,14 +204,17 @@ void FilmServers::NoteWaiting()
     constexpr auto shortRest = 1s, shortSilence = 2s;
     const auto now = std::chrono::steady_clock::now();
     const int64_t before = std::exchange(arrived, 0);
-    for (const AVIOContext* piece : pieces)
-        arrived += piece->pos;
+    for (AVIOContext* piece : pieces) {
+        int64_t place = 0; // a new request begins there
+        av_opt_get_int(piece, "offset", AV_OPT_SEARCH_CHILDREN, &place);
+        arrived += piece->pos + place;
+    }
     if (arrived != before || now - std::exchange(lastWait, now) > shortRest)
         waitsSince = now;
     if (std::exchange(isSilent, now - waitsSince > shortSilence) == isSilent)
         return;
     for (AVIOContext* piece : pieces) {
-        av_opt_set_int(piece, "reconnect", isSilent, AV_OPT_SEARCH_CHILDREN);
+        av_opt_set_int(piece, "reconnect", isSilent && !withoutLength.contains(piece), AV_OPT_SEARCH_CHILDREN);
         av_opt_set_int(piece, "rw_timeout", longestOfAll.count(), AV_OPT_SEARCH_CHILDREN); // of a new connection
     }
 }

@@ -205,6 +205,28 @@ TEST(Pieces, GoOnWhereASilentConnectionLeftThem)
     EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], 12 * 44100 / 1024, 3);
 }
 
+// A channel's list names three pieces at first, then its line breaks off, and then it names all.
+TEST(Pieces, OfAChannelGoOnAfterAListThatNeverCame)
+{
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    std::atomic<int> requests { 0 };
+    const SmallServer server([&](const SmallConnection& client) {
+        const QByteArray name = client.ReadHead().split(' ').value(1);
+        QByteArray bytes = ReadFile(Folder() + "/broadcast" + QString::fromLatin1(name)).value_or("");
+        const int request = name == "/list.m3u8" ? ++requests : 0;
+        bytes.replace("#EXT-X-PLAYLIST-TYPE:VOD\n", "");
+        if (request == 1 || request == 2)
+            bytes.truncate(request == 1 ? bytes.indexOf("list2.ts") + 9 : 0);
+        client.Send("HTTP/1.0 200 OK\r\n\r\n" + bytes);
+    });
+    auto [container, streams] = Film(server, "list.m3u8");
+    ASSERT_TRUE(container);
+    int pictures = 0;
+    while (const PacketPtr packet = container->Read())
+        pictures += packet->stream_index == streams[AVMEDIA_TYPE_VIDEO];
+    EXPECT_EQ(pictures, 12 * 25);
+}
+
 TEST(Pieces, OfOtherServersGetNoCookieOfTheList)
 {
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
