@@ -4,6 +4,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/ContainerFile.h"
 #include "engine/OpenJob.h"
+#include "engine/UrlHistory.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
 #include "platform/graph/Formats.h"
@@ -56,6 +57,15 @@ const TExplained& Explain(Result outcome)
     return found == std::end(explained) ? unexplained : *found;
 }
 
+// A login without its password is what a stored list has kept of it.
+TMessage WhyRefused(const QString& address)
+{
+    const bool hasName = address.section(u'/', 2, 2).contains(u'@');
+    return hasName && AddressWithoutPassword(address) == address
+        ? TMessage("GraphErrorNoPassword", "비밀번호는 저장되지 않습니다. 비밀번호를 넣은 주소로 다시 여세요.")
+        : TMessage("GraphErrorWantsLogin", "로그인이 필요할 수 있습니다.");
+}
+
 QString NameOf(const Guid& id)
 {
     if (IsCodeSubtype(id)) {
@@ -78,15 +88,19 @@ TGraphReport ReportOf(const TOpenJob& job)
     const TExplained& why = isKnownKind ? incomplete : Explain(outcome);
     const bool isOnWeb =
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
+    const bool isRefused = isOnWeb && outcome == E_ACCESSDENIED;
     if (job.IsMissing || outcome == VFW_E_NOT_FOUND)
         report.Sentence = isOnWeb
             ? TMessage("GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다.")
             : Texts::ErrorMessage2;
+    else if (isRefused)
+        report.Sentence = TMessage("GraphErrorRefused", "서버가 접근을 거부했습니다.");
     else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
     else
         report.Sentence = why.HasOwnReason ? Texts::DontOpenFile : cannotDecode;
-    report.ErrorText = why.Says.Text() + '\n' + QStringLiteral("Error Num:%1").arg(uint32_t(outcome), 0, 16);
+    const TMessage says = isRefused ? WhyRefused(report.FileName) : why.Says;
+    report.ErrorText = says.Text() + '\n' + QStringLiteral("Error Num:%1").arg(uint32_t(outcome), 0, 16);
     if (!job.Fault.isEmpty())
         report.ErrorText += '\n' + job.Fault;
     report.Unrendered = job.Built.Unrendered;

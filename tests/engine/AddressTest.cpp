@@ -1,6 +1,8 @@
 // What stands behind an address, asked of a small server.
 #include "Bench.h"
 
+#include "engine/GraphReport.h"
+#include "engine/OpenJob.h"
 #include "engine/ServerCertificate.h"
 #include "engine/UrlKind.h"
 #include "platform/filters/AddressReader.h"
@@ -478,6 +480,19 @@ TEST(Addresses, OfFilesAndDevicesAreNone)
 {
     for (const char* name : { "file:///etc/passwd", "pipe://0", "concat://a", "/etc/passwd" })
         EXPECT_TRUE(Failed(AddressReader().Load(name))) << name;
+}
+
+// Lists keep a login without its password.
+TEST(Addresses, ThatAreRefusedSayWhatTheyLack)
+{
+    for (const auto& [name, lacks] :
+        { std::pair("http://host/radio", "로그인"), std::pair("http://me:x@host/", "로그인"),
+            std::pair("http://me@host/", "비밀번호"), std::pair("/home/film.avi", "권한") }) {
+        TFileJob job;
+        job.Request.FileName = name;
+        job.Built.Outcome = E_ACCESSDENIED;
+        EXPECT_TRUE(ReportOf(job).ErrorText.contains(lacks)) << name;
+    }
 }
 
 TEST(AddressNames, OfOneStreamAreEqual)
