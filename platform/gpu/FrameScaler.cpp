@@ -267,7 +267,7 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
     if (partPlace.width() == part.width() && drawn.width() > part.width()) {
         if (HasColumn(frame, part.right() + 1))
             part.setWidth(drawn.width());
-        else
+        else if (!TakesSteps(frame.format, part.size(), partPlace.size(), scaling)) // they paint pairs of pixels
             drawn.setWidth(part.width());
     }
     const bool direct = whole && (place.x() + drawn.width()) * 4 <= to.bytesPerLine();

@@ -247,6 +247,21 @@ TEST_P(ScreenTest, AnOddWidthStaysSharpInItsOwnSize)
         for (const int x : { 0, 80, 158 })
             EXPECT_TRUE(Near(seen.pixel(x, 60), green) && (x == 158 || Near(seen.pixel(x + 1, 60), black))) << x;
     }
+    // Without a byte between its rows. The last column isn't that of the pictures before.
+    auto planes = std::make_shared<std::vector<uint8_t>>(size_t(3 * size.width() * size.height()), 128);
+    std::fill_n(planes->begin(), size.width() * size.height(), 235);
+    for (int shown = 0; shown < 2; ++shown) {
+        Frame frame;
+        frame.format = AV_PIX_FMT_YUV444P;
+        frame.size = size;
+        for (int plane = 0; plane < 3; ++plane) {
+            frame.plane[plane] = planes->data() + plane * size.width() * size.height();
+            frame.pitch[plane] = size.width();
+        }
+        frame.owner = planes;
+        screen.Show(std::move(frame), Screen::atOnce);
+        EXPECT_TRUE(Near(screen.Grab().pixel(158, 60), qRgb(255, 255, 255))) << Name(screen.Grab().pixel(158, 60));
+    }
 }
 
 TEST_P(ScreenTest, RowsMayRunUpwards)
