@@ -368,7 +368,7 @@ void TSideWindow::GoTo(const std::optional<QRect>& place)
         return;
     if (place)
         TakeSize(place->size());
-    if (place && !(home && PlaceAtHome() == *place)) {
+    if (place && !(home && PlaceAtHome().topLeft() == place->topLeft())) {
         move(place->topLeft());
         isToSettle = false;
         standIn.reset();

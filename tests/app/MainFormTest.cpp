@@ -189,6 +189,28 @@ TEST_F(MainForm, SideWindowsCoverEachOtherOnlyWhereAPersonHasLeftThemSo)
     }
 }
 
+TEST_F(MainForm, WhereALargerSkinPutsASideWindowAsideNoPersonHasLeftItSo)
+{
+    const char* larger = "Default125.vsf";
+    Ship(QString("Skins/") + larger, ReadFile(QString(TEST_FILES "/../../data/shipped/Skins/") + larger).value());
+    const TSettingsKey area = Settings.OpenArea();
+    for (const char* each : { "ViewPlayList", "ViewControlBox" })
+        area.WriteBool(each, true);
+    for (const char* each : { "PLLeftPos", "PLTopPos", "CBLeftPos" })
+        area.WriteInteger(each, 0);
+    area.WriteInteger("CBTopPos", 460); // below the list, as high as that is at 100 %
+    for (const char* each : { "PLOverlaps", "CBOverlaps" })
+        area.WriteBool(each, false);
+    const auto window = Started();
+    TSkinHost& skin = *window->Player().Skin;
+    skin.SelectSkin(larger);
+    Until([] { return false; }, 700); // they settle
+    auto& list = dynamic_cast<TSideWindow&>(*skin.PlayListWindow);
+    list.GoTo(list.ChosenPlace()); // as between songs and films
+    Until([] { return false; }, 700);
+    EXPECT_FALSE(area.ReadBool("PLOverlaps"));
+}
+
 TEST_F(MainForm, AFilmOpensInTheChosenSize)
 {
     TCommandLine line;
