@@ -152,6 +152,8 @@ TPlayListEntry TPlayList::NextEntry() const
     const bool repeats = settings.DirPlayMode == TPlayListSettings::RepeatItem && IsOpen && IsOpen();
     if (repeats || (JoinedParts && JoinedParts().size() > 1)) // which may still grow
         return {};
+    if (!playsOn.isEmpty()) // see ReturnToPlaying
+        return {};
     const int next = FindByModes(true);
     return At(next < 0 && IsRandom() && settings.RepeatAlbum ? FindRandom(true) : next);
 }

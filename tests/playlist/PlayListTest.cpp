@@ -438,9 +438,11 @@ TEST(NextEntry, AMissingFileIsNoPlaceToGoOnFrom)
         };
         for (const QString& command : QString(commands).split(", ")) {
             EXPECT_EQ(player.List.GetCurrentIndex(), 3);
+            const QString prepared = player.List.NextEntry().FileName;
             command == u"next"           ? player.Next()
                 : command == u"previous" ? void(player.List.PlayNextBackward(true, true))
                                          : void(player.End());
+            EXPECT_TRUE(command != u"end" || prepared.isEmpty() || prepared == player.Started.last()) << commands;
         }
         EXPECT_EQ(player.Started, started) << commands;
     }
