@@ -184,6 +184,8 @@ bool TPlayback::RestartItem()
 // The last picture stays. Whoever presses play sees the item again.
 void TPlayback::RestAtStart()
 {
+    if (player.Visuals && player.Visuals->IsSlideShow())
+        return PausePlayback();
     if (!ComesBack()) {
         player.Opening->EnterIdleState();
         return;

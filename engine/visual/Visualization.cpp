@@ -18,6 +18,7 @@
 #include "platform/graph/Formats.h"
 #include "playlist/PlayList.h"
 #include "video/VideoOptions.h"
+#include "video/source/PictureFiles.h"
 #include "video/source/VideoSource.h"
 #include "video/transform/Overlays.h"
 #include "video/transform/VideoTransform.h"
@@ -52,14 +53,25 @@ TVisualizerManager& TVisualization::VisualizerManager()
 void TVisualization::OfferSlideShows()
 {
     RegisterBuiltInFilter(CLSID_VideoSource, [&player = player](const TBuiltInRequest& request) {
+        struct TAnswer {
+            QStringList Names;
+            bool GoesBack = false, GivesWay = false;
+        };
         const auto asked = request.Context.Ask([&player, stop = request.Context.Stop] {
+            TAnswer answer;
+            if (stop.stop_requested())
+                return answer;
             const TPlayList& list = *player.PlayList;
-            QStringList names;
-            for (int i = 0; !stop.stop_requested() && i < list.Count(); i++)
-                names += list.GetEntryFileName(i);
-            return std::pair(names, !stop.stop_requested() && list.IsGoingBack());
+            const TEntryList& entries = list.AlbumEntries();
+            for (int i = 0; i < entries.Count(); i++)
+                answer.Names += entries.At(i).FileName;
+            answer.GoesBack = list.IsGoingBack();
+            answer.GivesWay =
+                list.PlayQueue().Count() > 0 || !std::ranges::all_of(std::as_const(answer.Names), IsPictureName);
+            return answer;
         });
-        return asked ? std::make_shared<TVideoSource>(request.Context, asked->first, asked->second) : nullptr;
+        return asked ? std::make_shared<TVideoSource>(request.Context, asked->Names, asked->GoesBack, asked->GivesWay)
+                     : nullptr;
     });
 }
 
@@ -261,6 +273,27 @@ void TVisualization::RestSlides()
     }
 }
 
+// Among films and songs the list says what follows a photo. Another photo comes within the show, with its transition.
+void TVisualization::LeavePhoto()
+{
+    TPlayList& list = *player.PlayList;
+    const bool isQueued = list.PlayQueue().Count() > 0;
+    if (player.Playback->GetDirPlayMode() == TPlayback::RepeatItem && !isQueued)
+        return;
+    if (!nextPhoto.isEmpty()) // it is damaged
+        list.RememberPlayedFile(nextPhoto);
+    const TStageFacts stage = Stage();
+    const bool isSeen = !stage.IsMinimised && !stage.IsMinimumSize;
+    const QString next =
+        isSeen && !isQueued && player.Playback->PlaysToItsEnd() ? list.NextEntry().FileName : QString();
+    if (!IsPictureName(next)
+        || list.AlbumEntries().FindAll(next).size() != 1) // a name that is listed twice has no place
+        return player.Playback->PlaybackEnded();
+    nextPhoto = next;
+    list.SetEntryState(player.Now.FileName, true);
+    source->GoOnTo(next);
+}
+
 void TVisualization::GiveTexts()
 {
     const TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
@@ -301,6 +334,7 @@ void TVisualization::ItemOpened()
         kind = Slides;
         source = std::move(slides);
         shownPhoto = player.Now.FileName;
+        nextPhoto.clear();
         Rest();
     }
     if (source)
@@ -335,12 +369,16 @@ void TVisualization::Heartbeat(bool isSlow)
         return;
     Rest();
     const QString photo = kind == Slides && !player.Opening->IsUnderWay() ? source->FileName() : QString();
-    if (!photo.isEmpty() && std::exchange(shownPhoto, photo) != photo)
+    if (!photo.isEmpty() && std::exchange(shownPhoto, photo) != photo) {
+        nextPhoto.clear();
         player.Opening->GoOnTo(photo);
+    }
     if (isSlow)
         GiveTexts();
     if (kind == Music && !player.Now.IsRunning)
         source->Sound()->FallSilent();
     if (feed)
         autoChange.Check(*manager, *player.Settings);
+    if (!photo.isEmpty() && player.Now.IsRunning && !isPaused && source->HasStood())
+        LeavePhoto(); // which may close the item
 }

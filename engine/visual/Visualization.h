@@ -81,6 +81,7 @@ private:
     void GiveTexts();
     void Rest();
     void RestSlides();
+    void LeavePhoto();
 
     TPlayer& player;
     std::shared_ptr<TVisualizerManager> manager;
@@ -92,6 +93,7 @@ private:
     std::optional<TSoundFeed> feed; // while the music moves the picture
     bool isPaused = false;
     QString shownPhoto; // by the name that the show knows; the file may have another now
+    QString nextPhoto;  // to which it was told to go on, until it shows that one
 
     std::shared_ptr<FilterGraph> secondGraph;
     std::stop_source secondEnds; // what was begun for that graph stops with it

@@ -222,6 +222,28 @@ TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
     EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));
 }
 
+TEST(Visual, AmongFilmsPhotosGiveWay)
+{
+    const QString before = Coloured("among/a.png", "red"), damaged = Text("among/b.png", "damaged"),
+                  next = Coloured("among/c.png", "lime"), film = Film("among/d.mkv", 10),
+                  last = Coloured("among/e.png", "blue");
+    VisualBench bench;
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1);
+    bench.Opening->OpenList({ { before, damaged, next, film, last }, before });
+    EXPECT_TRUE(bench.Shows("r"));
+    bench.Playback->PausePlayback();
+    EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName != before; }, 1500));
+    bench.Playback->ResumePlayback();
+    const auto graph = bench.Playback->Graph();
+    EXPECT_TRUE(bench.Shows("g"));
+    EXPECT_EQ(bench.Playback->Graph(), graph); // so there is a transition
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.IsRunning && bench.Player.Now.FileName == film; }));
+
+    ASSERT_TRUE(bench.Open(last));
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.IsPaused; })); // as a film's last picture
+    EXPECT_TRUE(bench.Shows("b"));
+}
+
 TEST(Visual, ALonePhotoKeepsItsPixelsAndHasNeighbours)
 {
     Media("lone/a.png", "-f lavfi -i color=red:s=2400x1600 -frames 1");

@@ -93,6 +93,27 @@ TEST(SlideShow, CountsFromTheShownPictureAndPassesOverBadOnes)
     EndTestTime();
 }
 
+TEST(SlideShow, RandomOrderShowsEachOnceInARound)
+{
+    QStringList photos;
+    for (const char* name : { "a", "b", "c", "d", "e" })
+        photos += Media("round/" + QString(name) + ".png", "-f lavfi -i color=red:s=40x20 -frames 1");
+    TVideoOptions options;
+    SetTestTime(second);
+    TSlideShow show(options, photos);
+    show.StartAt(photos[2], false, size, {});
+    for (int round = 0; round < 4; round++) {
+        QSet<QString> seen;
+        for (qsizetype i = 0; i < photos.size(); i++) {
+            seen += show.ShownFile();
+            SetTestTime(MachineTime() + 6 * second);
+            show.Prepare(size, 0, {});
+        }
+        EXPECT_EQ(seen.size(), photos.size());
+    }
+    EndTestTime();
+}
+
 TEST(SlideShow, APhotoStandsAsItsFileSays)
 {
     const QString name = Media("turned/a.jpg", "-f lavfi -i color=red:s=32x32,pad=64:32:color=blue -frames 1");

@@ -22,8 +22,9 @@ static QSize PassageBetween(QSize from, QSize to)
     return AllowedFrame(wider.scaled(from.expandedTo(to).boundedTo(largest), Qt::KeepAspectRatio));
 }
 
-TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures)
+TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures, bool givesWay)
     : options(options)
+    , givesWay(givesWay)
     , pictures(std::move(pictures))
 {
 }
@@ -37,6 +38,13 @@ void TSlideShow::StartAt(const QString& name, bool backward, QSize size, const s
     isPending = false;
 }
 
+void TSlideShow::GoOnTo(const QString& name, QSize size)
+{
+    if (!pictures.contains(name))
+        pictures += name;
+    LoadOne(pictures.indexOf(name), size);
+}
+
 void TSlideShow::TakeNeighbours()
 {
     const QString name = pictures[shown];
@@ -46,12 +54,24 @@ void TSlideShow::TakeNeighbours()
     shown = pictures.indexOf(name);
 }
 
-qsizetype TSlideShow::NextIndex() const
+// In random order none comes twice before each had its turn.
+qsizetype TSlideShow::NextIndex()
 {
     if (!options.SVRandomSelect)
         return shown < 0 ? nextInSequence.load() : shown + 1;
-    const qsizetype others = pictures.size() - (shown >= 0);
-    return shown + 1 + (others > 0 ? QRandomGenerator::global()->bounded(int(others)) : 0);
+    std::vector<qsizetype> left;
+    const auto collect = [&] {
+        for (qsizetype i = 0; i < pictures.size(); i++) {
+            if (i != shown && !hadTurn.contains(pictures[i]))
+                left.push_back(i);
+        }
+    };
+    collect();
+    if (left.empty()) {
+        hadTurn.clear();
+        collect();
+    }
+    return left.empty() ? shown : left[QRandomGenerator::global()->bounded(quint32(left.size()))];
 }
 
 void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
@@ -63,7 +83,7 @@ void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
     if (isAlone && steps != 0 && pictures.size() == 1)
         TakeNeighbours();
     const bool isDue =
-        !isAlone && !transition.IsRunning() && MachineTime() - restsSince > options.SVPersistTime * second;
+        !isAlone && !givesWay && !transition.IsRunning() && MachineTime() - restsSince > options.SVPersistTime * second;
     if (pictures.size() > 1 && (steps != 0 || isDue)) {
         Load(steps != 0 ? shown + steps : NextIndex(), steps < 0, size, stop);
     } else if (size != loadedFor || fills != (options.SVBackSize == 1)) {
@@ -72,23 +92,31 @@ void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
     }
 }
 
-void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop)
+bool TSlideShow::LoadOne(qsizetype index, QSize size)
 {
     fills = options.SVBackSize == 1;
+    TPixels loaded = LoadPicture(pictures[index], size, fills);
+    if (loaded.IsEmpty())
+        return false;
+    passage = size.isEmpty() ? PassageBetween(SizeOf(*picture), SizeOf(loaded)) : size;
+    picture = std::make_shared<TPixels>(std::move(loaded));
+    loadedFor = size;
+    letteredFor = {};
+    transition.End();
+    shown = index;
+    hadTurn += pictures[shown];
+    nextInSequence = shown + 1;
+    isPending = true;
+    restsSince = MachineTime();
+    return true;
+}
+
+void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop)
+{
     while (!pictures.isEmpty() && !stop.stop_requested()) {
         index = (index % pictures.size() + pictures.size()) % pictures.size();
-        if (TPixels loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
-            passage = size.isEmpty() ? PassageBetween(SizeOf(*picture), SizeOf(loaded)) : size;
-            picture = std::make_shared<TPixels>(std::move(loaded));
-            loadedFor = size;
-            letteredFor = {};
-            transition.End();
-            shown = index;
-            nextInSequence = shown + 1;
-            isPending = true;
-            restsSince = MachineTime();
+        if (LoadOne(index, size))
             return;
-        }
         pictures.removeAt(index);
         shown = index == shown ? -1 : shown - (index < shown);
         index -= backward;

@@ -5,6 +5,7 @@
 #include "platform/graph/Time.h"
 #include "video/source/Transition.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <stop_token>
@@ -13,7 +14,8 @@ struct TVideoOptions;
 
 class TSlideShow {
 public:
-    TSlideShow(const TVideoOptions& options, QStringList pictures);
+    // `givesWay`: who asks `ShownSince` decides what follows a picture. Otherwise they go round.
+    TSlideShow(const TVideoOptions& options, QStringList pictures, bool givesWay = false);
 
     // A picture that can't be loaded leaves the list.
     bool IsEmpty() const { return pictures.isEmpty(); }
@@ -26,7 +28,9 @@ public:
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);
-    void Hold() { restsSince = MachineTime(); } // the shown picture's time begins again
+    void GoOnTo(const QString& name, QSize size); // a damaged one changes nothing
+    void Hold() { restsSince = MachineTime(); }   // the shown picture's time begins again
+    Time ShownSince() const { return restsSince; }
 
     // What the next frame should have. Between pictures of their own sizes it is smaller, so that they move smoothly.
     QSize FrameSize() const;
@@ -48,13 +52,16 @@ private:
         bool operator==(const TText&) const = default;
     };
 
-    qsizetype NextIndex() const;
+    qsizetype NextIndex();
+    bool LoadOne(qsizetype index, QSize size);
     void Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop);
     void TakeNeighbours();
     void DrawAlbumText(QSize size);
 
     const TVideoOptions& options;
+    const bool givesWay;
     QStringList pictures;
+    QSet<QString> hadTurn; // in this round of the random order
     qsizetype shown = -1;
     bool isAlone = false;
     std::shared_ptr<const TPixels> picture = std::make_shared<TPixels>();

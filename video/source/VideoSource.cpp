@@ -69,6 +69,8 @@ public:
 
     Result BeginSlides(const QString& first);
     QString ShownFile() const;
+    bool HasStood() const;
+    void GoOnTo(const QString& photo);
     template <class Change> void Command(Change change)
     {
         std::lock_guard hold(lock);
@@ -85,6 +87,7 @@ public:
     std::shared_ptr<TVisualizerManager> Effects;
     QString Song;
     bool GoesBack = false; // from a damaged photo
+    bool GivesWay = false;
 
     // The worker's, while there is one.
     TPixels Frame;
@@ -97,6 +100,7 @@ private:
         bool IsStopped = false, IsHeld = false;
         bool IsAskedFor = false; // the frame, though it hasn't changed
         int Steps = 0;
+        QString Next; // photo
         QString Title;
         QStringList AlbumLines;
     };
@@ -127,6 +131,7 @@ private:
     // Written under lock by who owns the frame.
     QSize frameSize;
     QString shownFile;
+    Time shownSince = 0;
 
     // The worker's.
     TSoundBlock window;
@@ -160,6 +165,20 @@ QString TVideoSourceStream::ShownFile() const
 {
     std::lock_guard hold(lock);
     return shownFile;
+}
+
+bool TVideoSourceStream::HasStood() const
+{
+    std::lock_guard hold(lock);
+    return GivesWay && MachineTime() - shownSince > options.SVPersistTime * second;
+}
+
+void TVideoSourceStream::GoOnTo(const QString& photo)
+{
+    Command([&](TWishes& all) {
+        all.Next = photo;
+        shownSince = MachineTime(); // it may take a while to load
+    });
 }
 
 std::vector<MediaType> TVideoSourceStream::Types() const
@@ -221,6 +240,7 @@ std::optional<TVideoSourceStream::TWishes> TVideoSourceStream::WaitFor(Time due,
         return {};
     const TWishes now = wishes;
     wishes.Steps = 0;
+    wishes.Next.clear();
     wishes.IsAskedFor = false;
     return now;
 }
@@ -258,6 +278,8 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
         Show.emplace(options, CollectAlbum());
     if (isAlbum && now.IsHeld)
         Show->Hold();
+    if (isAlbum && !now.Next.isEmpty())
+        Show->GoOnTo(now.Next, SizeOfPictures());
     if (isAlbum) {
         Show->Prepare(SizeOfPictures(), now.Steps, stop);
         NoteShown();
@@ -268,11 +290,10 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
 
 void TVideoSourceStream::NoteShown()
 {
-    const QString now = Show->ShownFile();
-    if (now == shownFile)
-        return;
     std::lock_guard hold(lock);
-    shownFile = now;
+    shownFile = Show->ShownFile();
+    if (wishes.Next.isEmpty())
+        shownSince = Show->ShownSince();
 }
 
 // A size that the next filter refuses isn't taken.
@@ -358,14 +379,15 @@ TVideoSource::TVideoSource(
     stream->Song = song;
 }
 
-TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack)
+TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack, bool givesWay)
     : stream(std::make_unique<TVideoSourceStream>(*this, context, UsualSize(context)))
 {
     QStringList pictures = fileList;
     pictures.removeIf(std::not_fn(IsPictureName));
     stream->Role = TVideoSourceStream::Slides;
     stream->GoesBack = goesBack;
-    stream->Show.emplace(context.Options<TVideoOptions>(), pictures);
+    stream->GivesWay = givesWay;
+    stream->Show.emplace(context.Options<TVideoOptions>(), pictures, givesWay);
 }
 
 static QSize SizeOfStill(QSize picture)
@@ -413,6 +435,10 @@ void TVideoSource::StepPicture(bool forward)
 {
     stream->Command([&](auto& wishes) { wishes.Steps += forward ? 1 : -1; });
 }
+
+bool TVideoSource::HasStood() const { return stream->HasStood(); }
+
+void TVideoSource::GoOnTo(const QString& photo) { stream->GoOnTo(photo); }
 
 void TVideoSource::DeliverAgain()
 {

@@ -18,7 +18,9 @@ public:
     TVideoSource(const TFilterContext& context, std::shared_ptr<TVisualizerManager> effects, const QString& song);
     // A slide show of the pictures among these files. It begins with the one that is loaded; where that is damaged,
     // with the next good one, or the one before. A photo at rest is delivered once, and again when it is asked for.
-    TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack = false);
+    // One that `givesWay` doesn't go on by itself: who asks `HasStood` decides what follows.
+    TVideoSource(
+        const TFilterContext& context, const QStringList& fileList, bool goesBack = false, bool givesWay = false);
     // This picture, again and again.
     TVideoSource(const TFilterContext& context, const QImage& still);
     ~TVideoSource() override;
@@ -35,6 +37,8 @@ public:
     std::shared_ptr<TSoundWindow> Sound() const; // what is drawn of it
     void SetTexts(const QString& title, const QStringList& albumLines);
     void StepPicture(bool forward);
+    bool HasStood() const; // a photo that gives way has had its time
+    void GoOnTo(const QString& photo);
     void DeliverAgain();
     void SetHeld(bool held);       // the shown picture stays, but for steps
     void SetStopped(bool stopped); // nothing is drawn or delivered meanwhile
