@@ -123,6 +123,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     downloadBeats = 0;
     EndWaiting();
     endWaits = false;
+    standsSince.reset();
     player.Now.Downloaded.reset();
     transport.reset();
     return std::exchange(graph, nullptr);

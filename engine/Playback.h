@@ -125,6 +125,8 @@ private:
     void CheckOpening();
     void ShowWaiting(int percent);
     bool EndWaiting();
+    bool IsStill() const;
+    void CheckStill();
     void ItemComplete();
     void RestAtStart();
     bool HasRepeatEnd() const;
@@ -152,8 +154,9 @@ private:
     QTimer exactTimer;                  // for the decoding of a shorter one
 
     bool hasEnded = false;
-    bool endWaits = false; // for an opening that is under way
-    QTimer endTimer;       // for an end that falls between two heartbeats
+    bool endWaits = false;           // for an opening that is under way
+    QTimer endTimer;                 // for an end that falls between two heartbeats
+    std::optional<Time> standsSince; // a film of one picture, whose graph has ended
     size_t heardBranch = 0;
     double graphRate = 1; // that it was last told
 

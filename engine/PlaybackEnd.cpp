@@ -15,6 +15,7 @@
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
+#include "video/VideoOptions.h"
 
 namespace {
 
@@ -32,7 +33,9 @@ void TPlayback::GraphNotify()
             break;
         switch (event->code) {
         case EC_COMPLETE:
-            if (!player.Now.IsTelevision) // a device has no end, only no signal
+            if (IsStill())
+                standsSince = MachineTime();
+            else if (!player.Now.IsTelevision) // a device has no end, only no signal
                 ItemComplete();
             break;
         case EC_SOUND_ENDING:
@@ -78,6 +81,25 @@ void TPlayback::GraphNotify()
         }
         }
     }
+}
+
+bool TPlayback::IsStill() const
+{
+    const TNowPlaying& now = player.Now;
+    const Time length = transport->Duration(); // 0: unknown
+    return now.IsFilm && now.Sound.Type.isEmpty() && length > 0 && now.FrameRate > 0
+        && length * now.FrameRate < 1.5 * second;
+}
+
+// It ends when a photo would have had its time.
+void TPlayback::CheckStill()
+{
+    if (standsSince && !player.Now.IsRunning)
+        standsSince = MachineTime();
+    if (!standsSince || MachineTime() - *standsSince < player.Options<TVideoOptions>().SVPersistTime * second)
+        return;
+    standsSince.reset();
+    ItemComplete();
 }
 
 void TPlayback::ItemComplete()

@@ -253,6 +253,7 @@ void TPlayback::CheckPosition()
     now.Duration = GetMediaDuration();
     now.CanSeek = transport->CanSeek() && now.Duration > 0;
     player.Opening->NextSong().LookAhead();
+    CheckStill();
 }
 
 // ---- ends that aren't played ----------------------------------------------------------------------

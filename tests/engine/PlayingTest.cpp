@@ -1,6 +1,7 @@
 // Items as a person plays them: one after the other, again from where they were left, in part.
 #include "Bench.h"
 #include "engine/PlaybackOptions.h"
+#include "video/VideoOptions.h"
 
 #include <QScopeGuard>
 
@@ -173,6 +174,21 @@ TEST(Playing, ATrackOfACueSheetIsAPartOfItsFile)
     EXPECT_EQ(bench.Playback->Graph(), graph);
     EXPECT_EQ(bench.Playback->GetMediaDuration(), 23 * second);
     EXPECT_GE(graph->Position(), 7 * second);
+}
+
+TEST(Playing, AFilmOfOnePictureStandsAsLongAsAPhoto)
+{
+    const QString still = Media("still/a.webp", "-f lavfi -i testsrc=s=64x48 -frames 1"),
+                  next = Film("still/b.mkv", 10);
+    Bench bench;
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1);
+    bench.Opening->OpenList({ { still, next }, still });
+    ASSERT_TRUE(bench.Plays(still));
+    bench.Playback->PausePlayback();
+    EXPECT_FALSE(bench.Until([&] { return bench.Player.Now.FileName != still; }, 1500));
+    bench.Playback->ResumePlayback();
+    EXPECT_FALSE(bench.Until([&] { return bench.Player.Now.FileName != still; }, 700));
+    EXPECT_TRUE(bench.Plays(next));
 }
 
 TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
