@@ -24,6 +24,7 @@
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 #include "tags/ContainerTags.h"
+#include "video/source/PictureFiles.h"
 
 #include <QRandomGenerator>
 
@@ -256,6 +257,16 @@ QString WhyNothingPlaysIn(const QString& folder)
     return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? Texts::ClosedFolderMsg : nothingToPlay;
 }
 
+int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entries, const QString& musicTypes)
+{
+    const QString place = folder.endsWith(u'/') ? folder : folder + u'/';
+    const bool hasFilm = std::ranges::any_of(entries, [&](const TPlayListEntry& entry) {
+        const QString& name = entry.FileName;
+        return FolderOfFile(name) == place && !IsPictureName(name) && !IsOfTypes(name, musicTypes);
+    });
+    return hasFilm ? int(CollectPictures(place).size()) : 0;
+}
+
 void TListJob::Run()
 {
     TakeSubtitleArchive();
@@ -302,6 +313,7 @@ void TListJob::AddName(const QString& name)
     }
     if (listed->empty() && FolderExists(name))
         FolderProblem = WhyNothingPlaysIn(name);
+    PhotosLeftOut += ::PhotosLeftOut(name, *listed, MusicTypes);
     if (name == First)
         First = listed->empty() ? QString() : (*listed)[FirstToPlay(*listed, Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));

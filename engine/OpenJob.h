@@ -85,7 +85,10 @@ struct TLookJob : TJob {
     bool IsMissing = false;
 };
 
-QString WhyNothingPlaysIn(const QString& folder); // it may block
+// About a folder; both may block.
+QString WhyNothingPlaysIn(const QString& folder);
+// How many photos beside its films aren't among its entries. Beside music they are covers.
+int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entries, const QString& musicTypes);
 
 // Names that a person has chosen, as entries of the playlist.
 struct TListJob : TJob {
@@ -105,6 +108,7 @@ struct TListJob : TJob {
 
     std::vector<TPlayListEntry> Entries;
     QString FolderProblem;  // of one without anything that plays
+    int PhotosLeftOut = 0;  // of folders
     bool IsMissing = false; // only one was chosen, and there is no such file
     bool HasOnlySubtitles = false;
 

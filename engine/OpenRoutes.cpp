@@ -11,6 +11,10 @@
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
+#include <QScopeGuard>
+
+constexpr TMessage photosLeftOutMsg { "PhotosLeftOutMsg", "목록에 넣지 않은 사진: %d장" };
+
 void ResetToDefaultAlbum(TPlayer& player)
 {
     player.Albums ? player.Albums->ResetToDefaultAlbum() : player.PlayList->Clear();
@@ -30,18 +34,28 @@ bool PlayLastFile(TPlayer& player)
     return true;
 }
 
+void SayPhotosLeftOut(IEngineHost& host, int count)
+{
+    if (count > 0)
+        host.ShowMessage(photosLeftOutMsg.With(count));
+}
+
 void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFolderUse use)
 {
     TPlayList& list = *player.PlayList;
     const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
     const auto problem = std::make_shared<QString>();
+    const auto leftOut = std::make_shared<int>();
+    const QString musicTypes = player.Opening->FileTypes.Audio.Extensions;
     list.InBackground(
-        [entries, problem, folder, withSubfolders, lists = list.Settings()] {
+        [entries, problem, leftOut, folder, withSubfolders, musicTypes, lists = list.Settings()] {
             *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
+            *leftOut = PhotosLeftOut(folder, *entries, musicTypes);
             if (entries->empty())
                 *problem = WhyNothingPlaysIn(folder);
         },
-        [entries, problem, folder, &player, &list, use] {
+        [entries, problem, leftOut, folder, &player, &list, use] {
+            const auto tell = qScopeGuard([&] { SayPhotosLeftOut(*player.Host, *leftOut); });
             if (entries->empty()) {
                 player.Host->ShowProblem(folder + '\n' + *problem);
                 return;

@@ -5,10 +5,14 @@
 #include "engine/Player.h"
 #include "platform/text/Files.h"
 
+class IEngineHost;
+
 // What is opened takes the place of the default album's entries, never of another album's.
 void ResetToDefaultAlbum(TPlayer& player);
 
 bool PlayLastFile(TPlayer& player); // from where it was left; false: there is none
+
+void SayPhotosLeftOut(IEngineHost& host, int count); // of a folder with films
 
 enum class TFolderUse { Enqueue, PlayFirst, PlayByMode }; // playing replaces the playlist
 void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFolderUse use);

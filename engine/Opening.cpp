@@ -305,6 +305,7 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
     request.Start = done.Start;
     request.SubtitleFile = done.SubtitleFile;
     Open(std::move(request));
+    SayPhotosLeftOut(host, done.PhotosLeftOut);
 }
 
 void TOpening::OpenAddress(const QString& address)

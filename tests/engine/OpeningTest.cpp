@@ -17,6 +17,20 @@
 
 static const QByteArray subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHello\n";
 
+TEST(Opening, AFolderOfFilmsSaysHowManyPhotosItLeavesOut)
+{
+    Film("holiday/clip.mkv", 2);
+    Song("sleeve/song.mp3", 2);
+    for (const char* photo : { "holiday/a.jpg", "holiday/b.png", "sleeve/cover.jpg" })
+        Text(photo, "photo");
+    for (const auto& [folder, count] : { std::pair("/holiday", 1), std::pair("/sleeve", 0) }) {
+        Bench bench;
+        bench.Opening->OpenFileList({ Folder() + folder });
+        ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+        EXPECT_EQ(bench.Messages.filter(": 2").size(), count) << folder;
+    }
+}
+
 TEST(Opening, WhatDoesNotPlaySaysWhy)
 {
     const QString broken = Text("broken.avi", "This is no film.");
