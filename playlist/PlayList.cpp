@@ -216,6 +216,7 @@ void TPlayList::RemoveEntries(const std::vector<int>& indexes)
     if (shown == &entries)
         searchStart -= int(std::ranges::count_if(indexes, [this](int row) { return row >= 0 && row < searchStart; }));
     shown->Remove(indexes);
+    isRowChosen &= entries.Focused() >= 0; // else it went with them
     SayChanged();
 }
 

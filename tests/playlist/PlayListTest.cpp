@@ -350,8 +350,11 @@ TEST(NextEntry, PlayAfterStopGoesOnWithWhatPlayedLast)
         player.End();
         player.End();
         player.IsOpen = false;
+        player.List.SelectRow(3);
+        player.List.RemoveEntries({ 3 });
+        player.List.Focus(3); // as the window does; nobody has chosen it
         if (isOtherChosen)
-            player.List.SelectRow(4);
+            player.List.SelectRow(3);
         ASSERT_TRUE(player.List.PlayLoadedAlbum());
         EXPECT_EQ(player.Started.last(), isOtherChosen ? "/4" : "/2");
     }
