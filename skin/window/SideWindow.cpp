@@ -194,14 +194,23 @@ void TSideWindow::MakeSticky()
 
 static bool FillsScreen(const QWidget& window) { return window.isMaximized() || window.isFullScreen(); }
 
-// A glued window stands beside the main one, wherever that has gone and whatever its size is now.
+// A glued window stands beside the main one, wherever that has gone and whatever their sizes are now.
 QRect TSideWindow::PlaceAtHome() const
 {
     const QWidget& main = *player.Window;
-    QPoint place = home->Place;
-    if (home->Corner && !FillsScreen(main))
-        place += PointAt(main.frameGeometry(), *home->Corner) - home->CornerPlace;
-    return { place, size() };
+    const QRect before(home->Place, home->Size);
+    QRect place(home->Place, size());
+    if (!home->Corner)
+        return place;
+    if (home->Corner != Qt::TopRightCorner && home->Corner != Qt::BottomRightCorner
+        && before.right() < home->CornerPlace.x())
+        place.moveRight(before.right());
+    if (home->Corner != Qt::BottomLeftCorner && home->Corner != Qt::BottomRightCorner
+        && before.bottom() < home->CornerPlace.y())
+        place.moveBottom(before.bottom());
+    if (!FillsScreen(main))
+        place.translate(PointAt(main.frameGeometry(), *home->Corner) - home->CornerPlace);
+    return place;
 }
 
 static QList<QRect> SideWindowsBut(const TSideWindow* one)
@@ -281,7 +290,8 @@ void TSideWindow::RestorePlace(QSize size)
     TakeSize(kind.IsSizable ? stored.Size(standard) : standard);
     if (stored.HasCorner()) {
         const QString glued = kind.Prefix + QStringLiteral("Corner");
-        home = THome { stored.Corner(), {}, TStoredPlace(area, glued).Corner(),
+        const TStoredPlace there(area, glued);
+        home = THome { stored.Corner(), there.Size(this->size()), {}, there.Corner(),
             area.ReadOptionBool(kind.Prefix + overlaps, true) };
         if (const int corner = area.ReadOptionInteger(glued, -1);
             corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
@@ -300,7 +310,7 @@ void TSideWindow::StorePlace()
     standIn.reset();
     const auto others = SideWindowsBut(this);
     const auto isCovered = [this](const QRect& other) { return other.intersects(frameGeometry()); };
-    home = THome { pos(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered) };
+    home = THome { pos(), size(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered) };
     if (home->Corner)
         home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
@@ -308,7 +318,9 @@ void TSideWindow::StorePlace()
     stored.StoreCorner(pos());
     const QString glued = kind.Prefix + QStringLiteral("Corner");
     area.WriteInteger(glued, home->Corner ? int(*home->Corner) : -1);
-    TStoredPlace(area, glued).StoreCorner(home->CornerPlace);
+    const TStoredPlace there(area, glued);
+    there.StoreCorner(home->CornerPlace);
+    there.StoreSize(home->Size);
     area.WriteBool(kind.Prefix + overlaps, home->Overlaps);
     if (kind.IsSizable)
         stored.StoreSize(ChosenSize());

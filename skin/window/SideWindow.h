@@ -93,6 +93,7 @@ private:
     // Where a person left it.
     struct THome {
         QPoint Place;
+        QSize Size;                       // that it had there; a larger skin changes it
         std::optional<Qt::Corner> Corner; // of the main window, while it is glued to that
         QPoint CornerPlace;               // where that corner was
         bool Overlaps;                    // the playlist or the control box

@@ -170,6 +170,22 @@ TEST_F(MainForm, ThePlaylistFollowsTheSkinUntilAPersonSizesIt)
     EXPECT_EQ(list.size(), QSize(500, 300));
 }
 
+TEST_F(MainForm, APlaylistAboveTheFilmGrowsAwayFromIt)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("ViewPlayList", true);
+    const std::pair<const char*, int> left[] = { { "LeftPos", 100 }, { "TopPos", 300 }, { "PLLeftPos", 100 },
+        { "PLTopPos", 100 }, { "PLHeightLen", 260 }, // in a larger skin than it was left in
+        { "PLCorner", Qt::TopLeftCorner }, { "PLCornerLeft", 100 }, { "PLCornerTop", 300 }, { "PLCornerWidth", 360 },
+        { "PLCornerHeight", 200 } };
+    for (const auto& [name, value] : left)
+        area.WriteInteger(name, value);
+    const auto window = Started();
+    const QRect list = window->Player().Skin->PlayListWindow->geometry();
+    EXPECT_EQ(list.height(), 260);
+    EXPECT_EQ(list.bottom() + 1, window->y());
+}
+
 TEST_F(MainForm, SideWindowsCoverEachOtherOnlyWhereAPersonHasLeftThemSo)
 {
     const TSettingsKey area = Settings.OpenArea();
