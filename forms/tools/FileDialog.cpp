@@ -81,6 +81,7 @@ TFileDialog::TFileDialog(const char* dialogName, const TFileQuestion& question, 
     AddLists();
     name = &Edit("fileNameEdit", question.Kind == TFileQuestion::Folder ? folderName : fileName, {});
     connect(name, &QLineEdit::textChanged, list, &QTreeWidget::clearSelection);
+    connect(name, &QLineEdit::textEdited, list, [this] { list->Select({}); }); // nor what is still to be listed
     AddSuggestions();
 
     types = &Choice("fileTypeCombo", fileType, {}, 0);

@@ -88,6 +88,17 @@ TEST_F(FileQuestion, ListsFoldersAndFilesOfAKind)
     EXPECT_EQ(Listed(folders), QStringList("season 2"));
 }
 
+TEST_F(FileQuestion, WhatIsTypedBeforeTheFolderIsReadStays)
+{
+    TFileDialog dialog("FileDialog", { .Kind = TFileQuestion::NewFile }, nullptr);
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    dialog.Propose(Folder + "film.srt");
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_N, Qt::NoModifier, "n");
+    QApplication::sendEvent(name, &key);
+    EXPECT_TRUE(Until([&] { return ListOf(dialog).topLevelItemCount() > 0; }));
+    EXPECT_EQ(name->text(), "n");
+}
+
 TEST_F(FileQuestion, TakesWhatIsSelectedOrTyped)
 {
     const QString foreign = Folder + NameFromNative("old \xE9.avi");
