@@ -364,7 +364,8 @@ void TSideWindow::Rests()
     if (std::exchange(isToSettle, false) && !staysOverFilm)
         Settle();
     FitHeight(ChosenSize());
-    StorePlace();
+    if (!resting.isActive()) // else once the window manager has answered
+        StorePlace();
 }
 
 std::optional<QRect> TSideWindow::ChosenPlace() const
