@@ -33,6 +33,7 @@ public:
 
     virtual TSupply Supply() { return TSupply::AtHand; }
     virtual int64_t Arrived() { return INT64_MAX; } // up to there nobody waits, where a server only sends all in order
+    virtual int64_t ReadyAhead() const { return INT64_MAX; }      // behind what was read last, without a gap
     virtual void Interrupt([[maybe_unused]] bool interrupted) { } // until it is taken back, a read fails at once
 };
 

@@ -3,6 +3,7 @@
 #include "demux/mpeg/AudioFrames.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 #include "filterbase/formats/ContainerFormat.h"
+#include "platform/filters/DistantSound.h"
 
 #include <QDeadlineTimer>
 
@@ -81,6 +82,7 @@ void SkipTagsBehind(TByteReader& stream, TTags& tags)
 struct TInfoFrame {
     int64_t Frames = 0, Bytes = 0; // 0: it doesn't say
     int Delay = 0, Padding = 0;    // samples at the two ends that are no part of the music
+    QByteArray Places;             // see ShareOfBytes
 };
 
 // http://gabriel.mp3-tech.org/mp3infotag.html
@@ -100,12 +102,15 @@ std::optional<TInfoFrame> ReadInfoFrame(QByteArrayView frame)
     }
     const bool isMono = header->Channels == 1;
     reader.SeekTo(4 + (header->Version == TMpegAudioHeader::Mpeg1 ? (isMono ? 17 : 32) : (isMono ? 9 : 17)));
-    if (const QByteArrayView name = reader.View(4); name != "Xing" && name != "Info")
+    const QByteArray name = reader.View(4).toByteArray();
+    if (name != "Xing" && name != "Info")
         return {};
     const uint32_t has = reader.ReadBE32();
     info.Frames = has & 1 ? reader.ReadBE32() : 0;
     info.Bytes = has & 2 ? reader.ReadBE32() : 0;
-    reader.Skip((has & 4 ? 100 : 0) + (has & 8 ? 4 : 0)); // a rough table for seeking; quality
+    const QByteArrayView places = reader.View(has & 4 ? 100 : 0);
+    info.Places = name == "Xing" ? places.toByteArray() : QByteArray(); // else the bit rate is constant
+    reader.Skip(has & 8 ? 4 : 0);                                       // quality
     if (const QByteArrayView encoder = reader.View(4); encoder == "LAME" || encoder == "Lavf" || encoder == "Lavc") {
         reader.Skip(17);
         const int ends = int(reader.ReadBE24());
@@ -164,14 +169,19 @@ public:
         return true;
     }
 
-    // Frames don't say their times, so all before the target are counted, once.
+    // Frames don't say their times, so all before the target are counted, once. From a server they would all be sent
+    // for that.
     std::optional<Time> Seek(Time target, bool) override
     {
         if (isEndless) // it goes on where it is
             return {};
         const int64_t from = UnitsOfTime(std::min(target, context.Duration) - soundSettles, ticksPerSecond);
+        const int64_t read = stream.Tell();
         GoTo(*std::prev(std::upper_bound(marks.begin() + 1, marks.end(), from,
             [](int64_t wanted, const TMark& mark) { return wanted < mark.Ticks; })));
+        const TMark about { PlaceAt(from), from };
+        if (!CanCount(stream.Tell(), about.Position, read, context.Source().ReadyAhead()))
+            GoTo(about);
         while (const auto frame = FindFrame()) {
             if (ticks + TicksOf(*frame) > from)
                 break;
@@ -194,6 +204,13 @@ private:
         stream.SeekTo(mark.Position);
         ticks = mark.Ticks;
         framesSinceMark = 0;
+    }
+
+    int64_t PlaceAt(int64_t atTicks) const
+    {
+        const double share = double(TimeOfUnits(atTicks, ticksPerSecond)) / double(std::max<Time>(context.Duration, 1));
+        const int64_t first = marks[0].Position;
+        return first + int64_t(ShareOfBytes(places, share) * double(tags.SoundEnd - first));
     }
 
     // Stands before the next frame, which the end of the file may cut off.
@@ -220,7 +237,8 @@ private:
 
     void Pass(const TAudioFrame& frame)
     {
-        if (++framesSinceMark > framesPerMark && !isEndless && stream.Tell() > marks.back().Position) {
+        const bool isFurther = stream.Tell() > marks.back().Position && ticks > marks.back().Ticks;
+        if (++framesSinceMark > framesPerMark && !isEndless && isFurther) {
             marks.push_back({ stream.Tell(), ticks });
             framesSinceMark = 1;
         }
@@ -269,6 +287,7 @@ private:
             marks[0] = { stream.Tell(), -info->Delay * perSample };
             paddingEnd = marks[0].Ticks + info->Frames * TicksOf(last);
             paddingStart = paddingEnd - info->Padding * perSample;
+            places = info->Places;
             if (info->Frames > 0 && std::abs(info->Bytes - bytes) <= 1024) // else it was cut, or joined with another
                 context.Duration = std::max<Time>(TimeOfUnits(paddingStart, ticksPerSecond), 0);
         }
@@ -338,6 +357,7 @@ private:
     TTags tags;
     std::vector<TMark> marks;                 // as far as frames were counted; never empty
     int64_t paddingStart = 0, paddingEnd = 0; // ticks
+    QByteArray places;
 
     int64_t ticks = 0; // of the frame at which the stream stands
     int framesSinceMark = 0;

@@ -46,6 +46,8 @@ TSupply TASyncReaderStream::Supply()
 
 int64_t TASyncReaderStream::Arrived() { return ArrivedInOrder(*reader); }
 
+int64_t TASyncReaderStream::ReadyAhead() const { return ::ReadyAhead(*reader); }
+
 void TASyncReaderStream::Interrupt(bool interrupted)
 {
     if (interrupted)

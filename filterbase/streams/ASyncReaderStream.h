@@ -14,6 +14,7 @@ public:
     size_t ReadAt(int64_t position, std::span<std::byte> to) override; // never asks for what hasn't arrived yet
     TSupply Supply() override;
     int64_t Arrived() override;
+    int64_t ReadyAhead() const override;
     void Interrupt(bool interrupted) override;
 
 private:

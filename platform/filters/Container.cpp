@@ -1,6 +1,7 @@
 #include "platform/filters/Container.h"
 
 #include "platform/filters/ArrivingFilm.h"
+#include "platform/filters/DistantSound.h"
 #include "platform/filters/FilmInPieces.h"
 #include "platform/filters/FlashMovie.h"
 #include "platform/filters/MatroskaLength.h"
@@ -31,6 +32,8 @@ std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
         return std::make_unique<FlashMovie>(std::move(film));
     if (film->ComeInOrder)
         return std::make_unique<ArrivingFilm>(std::move(film));
+    if (!film->AreAtHand && (film->Is("mp3") || film->Is("aac")))
+        return std::make_unique<DistantSound>(std::move(film));
     return std::make_unique<Container>(std::move(film));
 }
 

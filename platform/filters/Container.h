@@ -4,6 +4,7 @@
 // Most films are led to a place by their index, by their times or by the bytes of key frames that were read. Those that
 // need another way have a class of their own, which Open chooses:
 //   ArrivingFilm  from a server that gives no parts: as far as it has come
+//   DistantSound  MP3 and AAC on a server
 //   FilmInPieces  HLS and DASH
 //   FlashMovie    always from its start
 #pragma once

@@ -1,5 +1,6 @@
 #include "platform/filters/SplitterBase.h"
 
+#include "platform/filters/AddressReader.h"
 #include "platform/filters/PatientFile.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
@@ -83,6 +84,16 @@ int64_t ArrivedInOrder(IAsyncReader& reader)
     constexpr int64_t blockSize = 4096; // whoever wants a byte there asks for so many
     const auto download = RoleOf<IAMOpenProgress>(&reader);
     return download ? download->ArrivedInOrder() - blockSize : INT64_MAX;
+}
+
+int64_t ReadyAhead(IAsyncReader& reader)
+{
+    if (dynamic_cast<IAddress*>(&reader))
+        return 0;
+    const auto download = RoleOf<IAMOpenProgress>(&reader);
+    int64_t length = 0, available = 0;
+    (void)reader.Length(length, available);
+    return download ? int64_t(download->ReadyAhead() * double(length)) : INT64_MAX;
 }
 
 bool IsArriving(IAsyncReader& reader)

@@ -28,7 +28,7 @@ public:
 
     // Any thread, once it is open.
     int64_t BytesArrived() const;
-    int64_t ReadyAhead() const; // without a gap behind what was read last
+    int64_t ReadyAhead() const override;
     bool WaitShortlyFor(int64_t count) const;
     QString CacheName() const; // the file that holds what has arrived
 

@@ -9,7 +9,7 @@
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
-// "/steady/..." gives none either, and takes three seconds.
+// "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second.
 // "/to/ADDRESS" leads there. With a file's name it shows that certificate. It notes who logs in, and is also the proxy
 // of "films.example".
 static const char* const server = R"(
@@ -40,7 +40,7 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
-        elif self.path.startswith(('/film/', '/stall/', '/plain/', '/steady/')):
+        elif self.path.startswith(('/film/', '/stall/', '/plain/', '/steady/', '/slow/')):
             name = os.path.basename(self.path).split('?')[0]
             data = open(name, 'rb').read() if os.path.exists(name) else b''
             start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
@@ -55,6 +55,11 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             if self.path.startswith('/steady/'):
                 for part in range(30):
                     self.wfile.write(data[len(data) * part // 30:len(data) * (part + 1) // 30])
+                    time.sleep(0.1)
+                return
+            if self.path.startswith('/slow/'):
+                for at in range(start, len(data), 5000):
+                    self.wfile.write(data[at:at + 5000])
                     time.sleep(0.1)
                 return
             stalls = not self.path.startswith('/film/')
@@ -296,6 +301,26 @@ TEST_F(Address, IsSoughtWhereItComesToSoon)
     }
 }
 
+// Its frames don't say their times. The player's own parser has one of these, the machine's reader the others.
+TEST_F(Address, OfALongSongIsSoughtWithoutAllThatComesBefore)
+{
+    Media("long.mp3", "-f lavfi -i sine=d=300 -b:a 320k");
+    Media("plain.mp3", "-f lavfi -i sine=d=300 -b:a 64k -id3v2_version 0");
+    const Server home(Certificate("home.pem"));
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
+    for (const QString& song : { host + "/slow/long.mp3", host + "/slow/plain.mp3", home.Host + "/slow/long.mp3" }) {
+        Bench bench;
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        QElapsedTimer timer;
+        timer.start();
+        bench.Playback->SeekTo(250 * second);
+        EXPECT_TRUE(bench.IsAtLeast(251 * second)) << song.toStdString();
+        EXPECT_LT(timer.elapsed(), 20'000) << song.toStdString();
+    }
+    TServerCertificate::Prompt = {};
+}
+
 // Half of it has come.
 TEST_F(Address, TellsTheRateOfTheWholeSong)
 {
@@ -470,7 +495,7 @@ TEST_F(Address, OfAnOutdatedCertificateStillMeansNoOther)
     liked.reset();
     QFile::remove(Folder() + "/requests");
     const Server successor(Certificate("successor.pem"), port);
-    bench.Playback->SeekTo(500 * second);
+    bench.Playback->SeekTo(250 * second);
     (void)bench.Playback->Graph()->Settle();
     EXPECT_FALSE(successor.GotRequest()); // it would ask for the login
     TServerCertificate::Prompt = {};
