@@ -199,17 +199,19 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
         && start > lines[size_t(before)].Start && start < end;
     const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
     if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
-        const bool hasBlanks = std::ranges::any_of(lines, IsBlank);
+        const bool hadEnd = HasEnd(line), hasBlanks = !hadEnd || std::ranges::any_of(lines, IsBlank);
         const int followed = LineUntil(lines, place.Line, FollowsAtOnce);
         TCaptionLine moved = TakeOut(lines, place.Line, 2);
         if (followed >= 0 && HasEnd(lines[size_t(followed)]))
             EndInTime(lines, followed, hasBlanks);
-        if (!HasEnd(moved) && !isLast)
+        if (!hadEnd && !isLast)
             EndAt(moved, end);
         moved.Start = start;
         place = InsertLine(document, place.Class, std::move(moved));
         if (HasEnd(lines[size_t(place.Line)]))
             EndInTime(lines, place.Line, hasBlanks);
+        if (!hadEnd) // the next one has it
+            lines[size_t(place.Line)].Duration = 0;
         return place;
     }
     if (movesBorder && HasEnd(line)) {

@@ -31,31 +31,50 @@ TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)
     EXPECT_EQ(document.GetCaptionsAt(3600 * 10'000).Text, "b");
 }
 
+namespace {
+
+// "a" from 1 to 5 s, "z" from 8 to 9 s.
+constexpr const char* formats[] = { "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:00:08,000 --> 00:00:09,000\nz\n",
+    "WEBVTT\n\n00:01.000 --> 00:05.000\na\n\n00:08.000 --> 00:09.000\nz\n",
+    "<SAMI><SYNC Start=1000><P Class=KRCC>a<SYNC Start=5000><P Class=KRCC>&nbsp;<SYNC Start=8000><P Class=KRCC>z"
+    "<SYNC Start=9000><P Class=KRCC>&nbsp;" };
+
+QString ShownAt(const TSubtitleTrack& track, std::initializer_list<int> times)
+{
+    QStringList shown;
+    for (const int ms : times)
+        shown << track.GetCaptionsAt(int64_t(ms) * 10'000).Text;
+    return shown.join(u'|');
+}
+
+} // namespace
+
 TEST(LineEditing, SplitAndMergedLinesShareTheirTimeInEveryFormat)
 {
-    for (const char* file : { "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:00:08,000 --> 00:00:09,000\nz\n",
-             "WEBVTT\n\n00:01.000 --> 00:05.000\na\n\n00:08.000 --> 00:09.000\nz\n",
-             "<SAMI><SYNC Start=1000><P Class=KRCC>a<SYNC Start=5000><P Class=KRCC>&nbsp;<SYNC Start=8000><P "
-             "Class=KRCC>z" }) {
+    for (const char* file : formats) {
         SCOPED_TRACE(file);
         TDocument document(file);
         TSubtitleTrack& track = document.Track;
-        const auto around = [&](int border) {
-            QStringList shown;
-            for (const int ms : { border - 100, border + 100, 4900, 5100 })
-                shown << track.GetCaptionsAt(int64_t(ms) * 10'000).Text;
-            return shown.join(u'|');
-        };
         const std::vector<TCaptionLine> before = track.Classes[0].Lines;
         TLinePlace half = InsertLine(track, 0, { .Start = 1001 }, 0);
         SetLineMarkup(track, half, "b", true);
         for (const int border : { 3000, 4000, 2000 }) {
             half = MoveLine(track, half, border);
-            EXPECT_EQ(around(border), "a|b|b|");
+            EXPECT_EQ(ShownAt(track, { border - 100, border + 100, 4900, 5100 }), "a|b|b|");
         }
         RemoveLine(track, half);
-        EXPECT_EQ(around(2000), "a|a|a|");
+        EXPECT_EQ(ShownAt(track, { 1900, 4900, 5100 }), "a|a|");
         EXPECT_TRUE(track.Classes[0].Lines == before);
+    }
+}
+
+TEST(LineEditing, AMovedLineKeepsItsLengthInEveryFormat)
+{
+    for (const char* file : formats) {
+        SCOPED_TRACE(file);
+        TDocument document(file);
+        MoveLine(document.Track, { 0, 0 }, 20'000);
+        EXPECT_EQ(ShownAt(document.Track, { 1900, 8100, 9100, 20'100, 23'900, 24'100 }), "|z||a|a|");
     }
 }
 
