@@ -62,7 +62,7 @@ QPoint TDvdControls::PointInFilm(QPoint at) const
         const auto& filters = player.Options<TVideoFilterSettings>();
         const TOrientation lies = TOrientation { .Flipped = filters.ChangeTBFilter }
                                       .Then(TOrientation::OfRotateImage(filters.RotateImage))
-                                      .Then({ .Mirrored = filters.ChangeLRFilter });
+                                      .Then({ .Mirrored = filters.ChangeLRFilter && !filters.IgnoreVideoFilter });
         if (lies.Mirrored)
             point.setX(1 - point.x());
         if (lies.Flipped)
