@@ -27,6 +27,7 @@
 #include "video/source/PictureFiles.h"
 
 #include <QRandomGenerator>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cerrno>
@@ -257,6 +258,14 @@ QString WhyNothingPlaysIn(const QString& folder)
     return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? Texts::ClosedFolderMsg : nothingToPlay;
 }
 
+// "film-poster.jpg", as programs that keep collections name what they lay beside a film.
+static bool IsPoster(const QString& picture)
+{
+    static const QRegularExpression names("[-_. /](backdrop|banner|cover|fanart|folder|logo|poster|thumb)\\d*\\.\\w+$",
+        QRegularExpression::CaseInsensitiveOption);
+    return names.match(picture).hasMatch();
+}
+
 int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entries, const QString& musicTypes)
 {
     const QString place = folder.endsWith(u'/') ? folder : folder + u'/';
@@ -264,7 +273,7 @@ int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entr
         const QString& name = entry.FileName;
         return FolderOfFile(name) == place && !IsPictureName(name) && !IsOfTypes(name, musicTypes);
     });
-    return hasFilm ? int(CollectPictures(place).size()) : 0;
+    return hasFilm ? int(std::ranges::count_if(CollectPictures(place), std::not_fn(IsPoster))) : 0;
 }
 
 void TListJob::Run()

@@ -87,7 +87,7 @@ struct TLookJob : TJob {
 
 // About a folder; both may block.
 QString WhyNothingPlaysIn(const QString& folder);
-// How many photos beside its films aren't among its entries. Beside music they are covers.
+// How many photos beside its films aren't among its entries. Posters don't count, nor covers beside music.
 int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entries, const QString& musicTypes);
 
 // Names that a person has chosen, as entries of the playlist.

@@ -21,7 +21,7 @@ TEST(Opening, AFolderOfFilmsSaysHowManyPhotosItLeavesOut)
 {
     Film("holiday/clip.mkv", 2);
     Song("sleeve/song.mp3", 2);
-    for (const char* photo : { "holiday/a.jpg", "holiday/b.png", "sleeve/cover.jpg" })
+    for (const char* photo : { "holiday/a.jpg", "holiday/b.png", "holiday/clip-poster.jpg", "sleeve/cover.jpg" })
         Text(photo, "photo");
     for (const auto& [folder, count] : { std::pair("/holiday", 1), std::pair("/sleeve", 0) }) {
         Bench bench;
