@@ -39,6 +39,7 @@ void TStickyWindow::Follow(SizeMove& ownMover)
     mover->OnSnap = [this](QRect& place, Qt::Edges dragged) { SnapStep(place, dragged); };
     mover->OnEnd = [this] {
         neighbours.clear();
+        wasDropped = true;
         resting.start();
     };
 }
@@ -178,7 +179,35 @@ void TStickyWindow::Rests()
         if (const QPoint offset = SnapOffset({ place }, TargetsAt(place)); !offset.isNull())
             window.move(place.topLeft() + offset);
     }
-    TakeStock();
+    if (const QPoint back = std::exchange(wasDropped, false) ? RefusedToGlued() : QPoint(); !back.isNull())
+        window.move(window.pos() + back); // they come along, and it rests again
+    else
+        TakeStock();
+}
+
+// Some window managers keep every window within the work area. What is glued would cover its docker there.
+QPoint TStickyWindow::RefusedToGlued() const
+{
+    QPoint most;
+    const QRect place = window.frameGeometry(), area = window.screen()->availableGeometry();
+    if (!glued || !IsFree() || place.size() != rested.size())
+        return most;
+    const auto add = [](int& farthest, int refused, int before, int behind) { // as far as it would hang out
+        refused = std::clamp(refused, std::min(-behind, 0), std::max(before, 0));
+        if (std::abs(refused) > std::abs(farthest))
+            farthest = refused;
+    };
+    for (const TGlued& each : *glued) {
+        const auto given = each.Window ? PlaceOnServer(each.Window->window) : std::nullopt;
+        if (!given) // the toolkit believes that a window is where it was sent
+            continue;
+        const QWidget& other = each.Window->window;
+        const QRect asked = each.Place.translated(place.topLeft() - rested.topLeft());
+        const QPoint refused = *given - (other.geometry().topLeft() - other.pos()) - asked.topLeft();
+        add(most.rx(), refused.x(), area.left() - asked.left(), asked.right() - area.right());
+        add(most.ry(), refused.y(), area.top() - asked.top(), asked.bottom() - area.bottom());
+    }
+    return most;
 }
 
 bool TStickyWindow::eventFilter(QObject*, QEvent* event)

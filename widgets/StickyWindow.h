@@ -50,6 +50,7 @@ private:
     bool IsFree() const; // seen, and neither minimised nor filling the screen
     void Moved();
     void Rests();
+    QPoint RefusedToGlued() const; // from where they were sent to where they are
     std::vector<TGlued> GluedTo(const QRect& docker) const;
     void CollectGlued();
     void TakeStock();
@@ -65,4 +66,5 @@ private:
     std::optional<std::vector<TGlued>> glued; // during a change
     QList<QRect> neighbours;                  // during a drag
     bool isPlaced = false;                    // by the program, not by a hand
+    bool wasDropped = false;                  // after a drag of its own
 };
