@@ -219,6 +219,8 @@ QString SoundConversion(TPlayer& player)
         TMessage("CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)."));
 }
 
+bool IsWayland() { return !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"); }
+
 bool HasVersionServer() { return IsRealAddress(Texts::AutoUpdateVerUrl2); }
 
 // The skin's own one is laid out by the skin.

@@ -24,6 +24,7 @@ void FitWindow(TPlayer& player);         // to a film whose size is about to cha
 void ForgetDisplayMode(TPlayer& player); // its number counts among another monitor's
 
 bool HasVersionServer();
+bool IsWayland(); // the desktop; the player itself is an X11 program there too
 
 // What rows need. Empty: they have it. Else it says what is in their way.
 QString PictureWork(TPlayer& player);

@@ -55,7 +55,7 @@ struct TPageRow {
     const char* Switch = nullptr; // an option whose check box is the label
     std::array<TCondition, 3> Conditions {};
     QString (*Hindrance)(TPlayer&) = nullptr; // why it does nothing now, by a choice on another page
-    bool (*IsOffered)() = nullptr;            // false: its heading or check box isn't shown at all
+    bool (*IsOffered)() = nullptr;            // false: neither its words nor its check box is shown
     void (*Effect)(TPlayer&) = nullptr;       // for an option that nobody listens to
     bool WaitsForItem = false;                // a change holds from the next opening on
 
