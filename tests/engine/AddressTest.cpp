@@ -239,11 +239,11 @@ TEST_F(Address, OfASongIsCalledByItsTags)
 
 TEST_F(Address, OfAStationPlaysAtTheSpeedAtWhichItIsSent)
 {
-    Media("long.mp3", "-f lavfi -i sine=d=60");
+    Media("podcast.mp3", "-f lavfi -i sine=d=60");
     Bench bench;
     bench.Playback->ChangePlaybackRate(500);
-    for (const auto& [address, rate] : { std::pair("/plain/long.mp3", 1500), std::pair("/station/long.mp3", 1000),
-             std::pair("/film/long.mp3", 1500) }) {
+    for (const auto& [address, rate] : { std::pair("/plain/podcast.mp3", 1500), std::pair("/station/podcast.mp3", 1000),
+             std::pair("/film/podcast.mp3", 1500) }) {
         bench.Opening->PlayEntry(host + address);
         ASSERT_TRUE(bench.Plays(host + address)) << address;
         EXPECT_EQ(bench.Player.Now.Rate, rate) << address;
