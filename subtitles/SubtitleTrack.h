@@ -25,7 +25,7 @@
 #include <vector>
 
 constexpr int LyricsSyncBase = 1'572'864'000; // ms; lines from here on are unsynchronised lyrics in their order
-constexpr int FollowsAtOnce = 500;           // ms; after a shorter gap a line is meant to follow without one
+constexpr int FollowsAtOnce = 500;            // ms; after a shorter gap a line is meant to follow without one
 
 // Pictures a second of the playing video: the engine writes it, formats that count pictures are read by it.
 inline std::atomic<double> SubtitleFrameRate = 25.0;
