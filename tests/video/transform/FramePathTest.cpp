@@ -149,8 +149,8 @@ TEST(VideoTransform, ColoursStayTheFilmsWhenSomethingIsDrawnIn)
         Rig rig;
         rig.Open(Media(QStringLiteral("patch%1.mkv").arg(&one - cases),
                      QStringLiteral("-f lavfi -i color=%1:s=320x240:d=0.2,format=rgb24 -vf scale=out_color_matrix=%2:"
-                                    "out_range=%3:flags=accurate_rnd -pix_fmt %4 -colorspace %5 -color_range %3 "
-                                    "-color_primaries bt709 -c:v ffv1")
+                                    "out_range=%3:flags=accurate_rnd,setparams=color_primaries=bt709 -pix_fmt %4 "
+                                    "-colorspace %5 -color_range %3 -c:v ffv1")
                          .arg("0x" + film.name().mid(1), one.Matrix, one.Range, one.Pixels, one.Tag)),
             one.Output);
         const auto distance = [&](QPoint at, QColor to) {
