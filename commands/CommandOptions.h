@@ -1,4 +1,4 @@
-// By which ways commands reach the player.
+// The ways in which commands reach the player.
 #pragma once
 
 #include "core/settings/Unlisted.h"

@@ -26,8 +26,8 @@ enum : TShortCut { // letters and digits are their ASCII capitals
 TShortCut TextToShortCut(QStringView text); // 0 for what isn't one
 QString ShortCutToText(TShortCut shortCut);
 
-// Of its plain key (platform/window/Keyboard.h). 0 for Ctrl, Shift and Alt themselves, while Meta is held, and for Esc
-// and Enter that repeat themselves.
+// The shortcut of an event's plain key (platform/window/Keyboard.h). 0 for Ctrl, Shift and Alt themselves, while Meta
+// is held, and for Esc and Enter that repeat themselves.
 TShortCut ShortCutOf(const QKeyEvent& event);
 std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);
 

@@ -52,7 +52,7 @@ public:
     // Answers the time of the key frame, where it knows it.
     virtual std::optional<Time> Seek(Time target, bool forward) = 0;
 
-    // Of the chosen picture track, ascending, where an index has them.
+    // The key frames of the chosen picture track, ascending, where an index has them.
     virtual std::vector<Time> KeyFrames() { return {}; }
 
     // Pushes the subtitles that begin in that span or outlast it, if an index leads to them. Seek is the next call.
@@ -86,7 +86,7 @@ public:
     // The file goes on where another ends: 0 is where its own sound begins, and an encoder's delay lies before that.
     bool FollowsAnother = false;
 
-    // By the numbers that the parser gives them; menus list them in that order. Fixed once Open has returned.
+    // The keys are the numbers that the parser gives them; menus list them in that order. Fixed once Open has returned.
     std::map<int, TDemuxVideoTrack> VideoTracks;
     std::map<int, TDemuxAudioTrack> AudioTracks;
     std::map<int, TDemuxSubtitleTrack> SubtitleTracks;

@@ -53,7 +53,7 @@ struct TPacketChain {
     // The end of the last packet, from the file's tail; 0: none was found.
     Time EndTime() const;
 
-    // By a few samples: times go back, as where recordings were joined.
+    // A few samples tell whether times go back, as where recordings were joined.
     bool ClockJumps() const;
 
     // As TDemuxParser::Seek says it. A track of -1 isn't wanted. `near` is a place before the target, if one is known.

@@ -99,7 +99,7 @@ private:
     TSettingsStore& settings;
     IEngineHost& host;
 
-    // Of the open item. The first is a new one for each: what was loaded for an earlier one is dropped.
+    // What belongs to the open item. The first is a new one for each: what was loaded for an earlier one is dropped.
     std::shared_ptr<TCaptionSlots> captions;
     std::shared_ptr<TEmbeddedTracks> streams;
     std::future<TSubtitleSet> lateFiles;

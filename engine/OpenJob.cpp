@@ -185,7 +185,7 @@ bool TFileJob::FindListed()
     return !Listed.empty();
 }
 
-// Of a song on the web whose file isn't at hand.
+// The file of a song on the web isn't at hand: its container's tags have to do.
 static std::optional<TMediaTags> TagsOfContainer(const FilterGraph& graph)
 {
     const auto source = FindFilterByInterface<IContainerTags>(graph);

@@ -246,7 +246,7 @@ void TPlayback::CheckDownload()
         ReadKeyFramesOf(cache);
 }
 
-// Of a film that has arrived, and whose index can be read now.
+// The film has arrived, and its index can be read now.
 void TPlayback::ReadKeyFramesOf(const QString& cache)
 {
     const auto times = std::make_shared<std::vector<Time>>();

@@ -143,7 +143,7 @@ private:
     TPlayer& player;
     IEngineHost& host;
 
-    // Of the open item.
+    // What belongs to the open item.
     std::shared_ptr<FilterGraph> graph;
     std::unique_ptr<ITransport> transport;
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it

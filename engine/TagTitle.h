@@ -6,8 +6,8 @@
 struct TMediaTags;
 struct TPlayer;
 
-// By "AdvTitleFormat" (engine/TitleFormat.h); without one "Artist - Title(Album)", as far as the tags say it.
-// Empty where a song without a title would leave nothing but "Artist - ": its file's name says more.
+// Formats a title by "AdvTitleFormat" (engine/TitleFormat.h); without one "Artist - Title(Album)", as far as the tags
+// say it. Empty where a song without a title would leave nothing but "Artist - ": its file's name says more.
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags);
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format,
     const TTitleFields& first = {});

@@ -86,7 +86,7 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
 
 bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
 
-// By which some servers name a list, and by nothing else.
+// Some servers name a list by these types, and by nothing else.
 constexpr struct {
     const char* Type;
     const char* Extension;

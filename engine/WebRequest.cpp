@@ -17,7 +17,7 @@ CURL* MakeHandle()
     return curl_easy_init();
 }
 
-// By the reader of addresses that sends the request: others may see another server in an odd one.
+// Takes an address apart with the reader that sends the request: others may see another server in an odd one.
 class TUrlParts {
 public:
     explicit TUrlParts(const QByteArray& address) { curl_url_set(url.get(), CURLUPART_URL, address.constData(), 0); }

@@ -53,7 +53,7 @@ QByteArray Ask(int connection, const QByteArray& question)
     return answer;
 }
 
-// Of one question, in the quickest round. `isAnswer` says whether the film plays.
+// How long the quickest of several rounds took for one question. `isAnswer` says whether the film plays.
 template <class IsAnswer> double Milliseconds(const QByteArray& socket, const QByteArray& question, IsAnswer isAnswer)
 {
     const int connection = Connect(socket);

@@ -51,9 +51,9 @@ double Seconds(QStringView time)
 
 QString Written(double seconds) { return QString::number(std::round(seconds * 1000) / 1000, 'g', 15); }
 
-// By its true name, so that the next track finds it open. A sheet is mostly written before the sound is packed, and on
-// another machine: another extension will do, and a place beside the sheet; for the only file also the sheet's own
-// name.
+// Finds the file by its true name, so that the next track finds it open. A sheet is mostly written before the sound is
+// packed, and on another machine: another extension will do, and a place beside the sheet; for the only file also the
+// sheet's own name.
 QString FindSound(const QString& file, const QString& sheet, bool isOnly)
 {
     const QString beside = FolderOfFile(sheet) + NameInFolder(file);

@@ -7,7 +7,7 @@
 #include <optional>
 #include <stop_token>
 
-// By its extension. Shortcuts of another system count where one is chosen, not where a folder is listed.
+// The extension decides. Shortcuts of another system count where one is chosen, not where a folder is listed.
 bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings);
 
 // The folder's own media files in the order of names, then those of its folders. Hidden ones stay out. Where there is

@@ -198,7 +198,7 @@ int TPlayList::FindPlayable(int from, int to, bool force) const
     return -1;
 }
 
-// Of what plays; -1: it isn't listed, or the queue has come between.
+// The row of what plays; -1: it isn't listed, or the queue has come between.
 int TPlayList::PlaceInList() const
 {
     return IsOpen && IsOpen() && !CameFromQueue() ? entries.Find(lastPlayedFile, searchStart) : -1;

@@ -113,7 +113,7 @@ void TPlayList::SetAlbumEntries(TEntryList all)
     SayChanged();
 }
 
-// Of several entries of one file the title goes to the last that lacks it.
+// Where several entries have one file, the title goes to the last that lacks it.
 void TPlayList::SetEntryTitle(const QString& fileName, const QString& title)
 {
     const std::vector<int> same = title.isEmpty() ? std::vector<int>() : shown->FindAll(fileName);

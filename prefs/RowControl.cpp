@@ -140,7 +140,7 @@ TChoices Fonts()
     return choices;
 }
 
-// Of a table, or of a list that a worker makes.
+// The choices come from a table, or from a list that a worker makes.
 class TChoiceControl : public TRowControl {
 public:
     TChoiceControl(const TPageRow& row, TPlayer& player, QWidget& page)

@@ -15,7 +15,7 @@ public:
     QSize StoredSize;    // of the video's frames
     Time SongLength = 0; // 0: lyrics without times aren't shown
 
-    // Of a picture in the film, where the graph's time isn't the film's. Set before anything is drawn.
+    // The position of a picture in the film, where the graph's time isn't the film's. Set before anything is drawn.
     std::function<Time(Time inGraph)> PositionOf;
 
     TShownCaptions ShownAt(int slot, Time position) const;

@@ -20,7 +20,7 @@ int64_t TSubtitleTrack::ShownFor(const TCaptionLine& line) const
     return FileName.isEmpty() ? 1'000'000'000 : 40'000;
 }
 
-// Of the lines of one class the newest stands on top; each further class begins in a block of its own.
+// The newest line of a class stands on top; each further class begins in a block of its own.
 bool TSubtitleTrack::AddVisibleLines(
     const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const
 {

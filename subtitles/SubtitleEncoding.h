@@ -10,7 +10,7 @@ QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage);
 QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage);
 QString TextInEncoding(QByteArrayView bytes, const QByteArray& encoding);
 
-// By its letters alone. `usual` is what such text is in where the player runs.
+// The letters alone decide. `usual` is what such text is in where the player runs.
 QByteArray CodePageByLetters(QByteArrayView bytes, const QByteArray& usual);
 
 // In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common

@@ -84,7 +84,7 @@ QString Escaped(QStringView rest, QChar before, QChar next)
     return character;
 }
 
-// Of a document that comes from no file.
+// The encoding for a document that comes from no file.
 QByteArray UsualEncoding(const TSubtitleTrack& document, TSubtitleFormat format)
 {
     if (format == TSubtitleFormat::SubRip)

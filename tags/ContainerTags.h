@@ -4,8 +4,8 @@
 
 #include "tags/MediaTags.h"
 
-// By its first bytes, which sometimes say no more than that a film might lie there: then this is false. It spares films
-// the second look.
+// Looks at a file's first bytes, which sometimes say no more than that a film might lie there: then this is false. It
+// spares films the second look.
 bool BeginsLikeSong(QIODevice& file);
 
 std::optional<TMediaTags> ReadContainerTags(QIODevice& file); // none: it is a film, or no such file

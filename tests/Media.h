@@ -28,7 +28,7 @@ inline QByteArray Shell(const QString& command, const QByteArray& input = {})
     return read("out");
 }
 
-// Of this run of the tests.
+// The folder belongs to this run of the tests.
 inline QString Folder()
 {
     static QTemporaryDir folder;

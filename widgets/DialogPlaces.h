@@ -15,7 +15,8 @@ public:
     ~TDialogPlaces();
 };
 
-// By its object name, or else its class. One that is moved before it is shown has a place of its own.
+// The place is kept by the dialog's object name, or else its class. One that is moved before it is shown has a place of
+// its own.
 void RememberPlace(QDialog& dialog);
 void RememberOrder(QHeaderView& files); // by which column, the same in each list of files
 

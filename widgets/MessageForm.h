@@ -39,6 +39,6 @@ QString FirstOf(QStringList lines); // and their number, where a box with all of
 void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
     std::function<void(TMessageButton)> then);
 
-// Of these there is one at a time: the next takes its place.
+// There is only one problem box at a time: the next takes its place.
 void ShowProblemBox(const QString& text);
 void CloseProblemBox();

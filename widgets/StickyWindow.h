@@ -33,7 +33,7 @@ public:
 
     void Alone(const std::function<void()>& move); // the glued windows stay behind
 
-    // Of the docker that it is glued to, perhaps by others between them: it goes with this corner.
+    // The corner of the docker that it is glued to, perhaps by others between them: it goes with this corner.
     std::optional<Qt::Corner> HeldCorner() const;
     Qt::Corner LastCorner = Qt::BottomLeftCorner; // with which it went since it was dragged
 

@@ -176,7 +176,7 @@ bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
     if (connection < 0)
         return false;
 
-    // Of several that start together one is the first, and the others find it on their next try.
+    // When several start together, one is the first, and the others find it on their next try.
     bool isConnected = false;
     while (!isConnected && steady_clock::now() < end) {
         isConnected = connect(connection, name.Get(), name.length) == 0;

@@ -13,7 +13,7 @@ public:
     enum TType { ByPeak, ByRms, ByHistory };
     int Type = ByPeak;
 
-    // By the peak.
+    // These are for ByPeak.
     int Target = 75;           // percent of full scale
     bool HqMix = true;         // reckons in floats
     bool Boost = true;         // may make louder

@@ -4,6 +4,6 @@
 class IEncodedVolume {
 public:
     virtual ~IEncodedVolume() = default;
-    // Of the samples' height, from any thread. It only counts while sound is encoded.
+    // Scales the samples' height, from any thread. It only counts while sound is encoded.
     virtual void SetEncodedVolume(double share) = 0;
 };

@@ -3,7 +3,7 @@
 
 #include "audio/speakers/Fir.h"
 
-// By a fixed matrix, to five channels: left, right, centre, back left, back right.
+// Decodes by a fixed matrix, to five channels: left, right, centre, back left, back right.
 class TDolbyDecoder {
 public:
     void Process(int rate, int delayMs, std::span<const float> in, std::vector<float>& out);
@@ -31,7 +31,7 @@ private:
     std::vector<float> lfeTaps;
     TDelayLine inLeft, inRight, backLeft, backRight, lfe;
 
-    // Of left, right, their sum and their difference.
+    // A value each for left, right, their sum and their difference.
     struct TFour {
         double Left = 0, Right = 0, Sum = 0, Difference = 0;
     };

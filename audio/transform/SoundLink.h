@@ -7,7 +7,7 @@
 struct TSoundLink {
     const TAudioOptions& Options;
 
-    // Of the playback's options.
+    // These belong to the playback's options.
     const TOption<bool>&AudioRmLeft, &AudioRmRight, &AudioMergeRL;
     const TOption<int>& AudioPitch;
 

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Of H.264: start codes give way to the lengths of what is behind them, as ISO/IEC 14496-15 has it.
+// Gives H.264 its stored form: start codes give way to the lengths of what is behind them, as ISO/IEC 14496-15 has it.
 PacketPtr WithLengths(PacketPtr packet)
 {
     constexpr QByteArrayView startCode("\0\0\1", 3);

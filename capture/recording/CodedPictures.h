@@ -13,7 +13,7 @@ struct MediaType;
 class Sample;
 
 struct TCodedPicture {
-    // Of what a decoder gets. Its times become positions in the media, in graph time.
+    // The sample is one that a decoder gets. Its times become positions in the media, in graph time.
     TCodedPicture(const Sample& sample, Time segmentStart, double rate);
     TCodedPicture(PacketPtr packet, std::shared_ptr<const MediaType> type); // with such times
 

@@ -18,7 +18,7 @@ struct TClipWishes {
     TSoundEncoding Sound = { NoSound };
     TSoundFormat SoundFormat = {};
     std::shared_ptr<ICaptionSource> Captions = {}; // null: none are drawn
-    // Of pictures that aren't encoded.
+    // The lead is for pictures that aren't encoded.
     TLeadWishes Lead = {};
     Orientation Turn = {}; // what has to be done to them; only MP4 and its like say so everywhere
 };

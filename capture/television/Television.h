@@ -72,7 +72,7 @@ private:
     TPlayer& player;
     TDeviceChoice& choice;
 
-    // Of the open item.
+    // What belongs to the open item.
     int shownChannel = 0, recentChannel = 0; // 0: none
     int usualFormat = 0;                     // to which a channel without a standard returns; 0: it has that one
     QString channelText;                     // as it was said last, without the signal

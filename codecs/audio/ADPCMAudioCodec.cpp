@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of one channel. https://developer.apple.com/library/archive/technotes/tn1081/_index.html
+// The sizes are for one channel. https://developer.apple.com/library/archive/technotes/tn1081/_index.html
 constexpr int blockBytes = 34, headerBytes = 2, blockFrames = 2 * (blockBytes - headerBytes);
 
 constexpr int indexSteps[8] = { -1, -1, -1, -1, 2, 4, 6, 8 }; // the highest bit of a code is its sign

@@ -26,7 +26,7 @@ struct TFaad : TCodecEntries {
     decltype(&NeAACDecDecode) Decode = Entry("NeAACDecDecode");
 };
 
-// By the library's number of a channel's position.
+// The index is the library's number of a channel's position.
 constexpr uint32_t speakers[] = { 0, AV_CH_FRONT_CENTER, AV_CH_FRONT_LEFT, AV_CH_FRONT_RIGHT, AV_CH_SIDE_LEFT,
     AV_CH_SIDE_RIGHT, AV_CH_BACK_LEFT, AV_CH_BACK_RIGHT, AV_CH_BACK_CENTER, AV_CH_LOW_FREQUENCY };
 

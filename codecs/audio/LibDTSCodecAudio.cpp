@@ -26,7 +26,7 @@ struct TDca : TCodecEntries {
 
 constexpr int shortestHeader = 14;
 
-// By the mode in the low bits of the flags. The bass channel comes behind them.
+// The index is the mode in the low bits of the flags. The bass channel comes behind the others.
 using TSpeakers = std::vector<uint32_t>;
 const TSpeakers modes[] = {
     { AV_CH_FRONT_CENTER },

@@ -27,7 +27,7 @@ struct TA52 : TCodecEntries {
 
 constexpr int shortestHeader = 7, blocks = 6;
 
-// By the mode in the low bits of the flags. The bass channel comes before them.
+// The index is the mode in the low bits of the flags. The bass channel comes before the others.
 using TSpeakers = std::vector<uint32_t>;
 const TSpeakers modes[] = {
     { AV_CH_FRONT_LEFT, AV_CH_FRONT_RIGHT }, // two languages, say

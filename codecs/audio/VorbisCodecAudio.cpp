@@ -12,7 +12,7 @@ namespace {
 
 constexpr int headerCount = 3;
 
-// By the number of channels. https://xiph.org/vorbis/doc/Vorbis_I_spec.html section 4.3.9
+// The index is the number of channels. https://xiph.org/vorbis/doc/Vorbis_I_spec.html section 4.3.9
 const std::vector<uint32_t> speakers[] = {
     {},
     { AV_CH_FRONT_CENTER },
@@ -204,7 +204,7 @@ bool TVorbisCodecAudio::Open(int codecId, const MediaType& type)
     if (isBare)
         made->FindHeaders(HeadersMadeAgain(*wave));
     made->Library.ogg_sync_reset(&made->Pages);
-    // Of the wave formats, only the first kind has its headers in the stream. Damaged ones never come again.
+    // Only the first kind of wave format has its headers in the stream. Damaged ones never come again.
     const bool mayFollow = !wave || wave->wFormatTag == 0x674F || wave->wFormatTag == 0x676F;
     if (!made->IsReady() && (made->Headers > 0 || !mayFollow))
         return false;

@@ -20,7 +20,7 @@ struct TAudioBurst {
     QByteArray Bytes;
 };
 
-// Of a whole frame of audioAc3 or audioDts; of DTS with an extension, the core. None: it is broken, or too long.
+// Wraps a whole frame of audioAc3 or audioDts; where DTS has an extension, its core. None: it is broken, or too long.
 std::optional<TAudioBurst> BurstOf(int codecId, QByteArrayView frame);
 
 // Encodes sound of 48 kHz to AC-3, from a time on.

@@ -32,7 +32,7 @@ struct TAudioCodecOptions : TOptionGroup {
     TOption<bool> Codec32PCM { *this, "Codec32PCM", false };
     TOption<bool> CodecFloatPCM { *this, "CodecFloatPCM", false };
 
-    // By the codec's own library, where there is one.
+    // On: the codec's own library decodes, where there is one.
     TOption<bool> CodecOLDWMADLL { *this, "CodecOLDWMADLL", true };
     TOption<bool> CodecWMA789DLL { *this, "CodecWMA789DLL", true };
     TOption<bool> CodecMPG2MAD { *this, "CodecMPG2MAD", true };

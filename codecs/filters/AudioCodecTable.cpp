@@ -116,7 +116,8 @@ const TCodecRow* FindRow(AVCodecID codec, uint32_t tag)
     return first;
 }
 
-// Of more than 16 bits. Where the track doesn't say so, its header does, which the codec reads when it opens.
+// Deep sound has more than 16 bits. Where the track doesn't say so, its header does, which the codec reads when it
+// opens.
 bool IsLosslessAndDeep(const AVCodecParameters& track)
 {
     const AVCodecDescriptor* about = avcodec_descriptor_get(track.codec_id);

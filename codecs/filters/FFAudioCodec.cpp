@@ -69,7 +69,7 @@ bool ComesOfReceiversKind(Filter& above)
     return false;
 }
 
-// Of these, sources and discs send pieces that end anywhere.
+// Sources and discs send pieces of these codecs that end anywhere.
 bool MayBeCut(const MediaType& offered, int codecId)
 {
     return codecId == audioAc3 || codecId == audioDts || offered.major != MEDIATYPE_Audio

@@ -107,7 +107,7 @@ struct TLibMP2Codec::TState {
     bool IsPulldown = false;
     bool HadRepeat = false;
 
-    // By the buffer of the picture that they came with.
+    // The captions as they come, and those of the picture in each buffer.
     QByteArray Captions;
     std::map<const mpeg2_fbuf_t*, QByteArray> CaptionsOf;
 };

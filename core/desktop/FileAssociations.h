@@ -20,7 +20,7 @@ struct TAssociation {
 // Writes what differs from what is there. `icons` are PNG files by their size. The answer is the error, or empty.
 QString RegisterOwnFileTypes(const QMap<int, QByteArray>& icons);
 
-// Of the extensions ("MKV") those that the desktop knows as films, music or lists of them.
+// Lists those of the extensions ("MKV") that the desktop knows as films, music or lists of them.
 std::vector<TAssociation> ListAssociations(const QStringList& extensions);
 
 // For each type, whether the player opens it from now on. One that it gives up goes back to the program that had it.

@@ -42,7 +42,8 @@ public:
     void WriteFloat(const QString& name, double value) const;
     void WriteBinaryData(const QString& name, QByteArrayView value) const;
 
-    // Of any type: an int, a QString or a QByteArray. A bool is written as a number, a double as its bytes.
+    // The value may have any type: an int, a QString or a QByteArray. A bool is written as a number, a double as its
+    // bytes.
     QVariant ReadValue(const QString& name) const;
     void WriteValue(const QString& name, const QVariant& value) const;
     QVariant ReadOptionValue(const QString& name, const QVariant& standard) const;

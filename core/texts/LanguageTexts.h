@@ -5,6 +5,6 @@
 
 QString LanguageText(QLocale::Language language);
 
-// Of what a film or a file says: "eng" is "English", "pt-BR" is "Portuguese (BR)". What is no language stays as it is;
-// empty: unknown, such as "und".
+// Names the language that a film or a file states: "eng" is "English", "pt-BR" is "Portuguese (BR)". What is no
+// language stays as it is; empty: unknown, such as "und".
 QString LanguageText(const QString& code);

@@ -184,7 +184,7 @@ private:
         }
     }
 
-    // By track. A frame that doesn't say how long it is lasts as long as the one before it.
+    // Each track's end. A frame that doesn't say how long it is lasts as long as the one before it.
     std::map<int, Time> EndsOfTail(int64_t size)
     {
         RestartAt(std::min(dataEnd, stream.Size()) - size);

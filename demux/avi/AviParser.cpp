@@ -345,7 +345,8 @@ void TAviParser::TakeFound()
         EstimateLength();
 }
 
-// By the share of the bytes that has been seen. What the header says is often wrong where the index is missing.
+// The length follows from the share of the bytes that has been seen. What the header says is often wrong where the
+// index is missing.
 void TAviParser::EstimateLength()
 {
     constexpr int64_t muchMore = 8;

@@ -18,14 +18,14 @@ public:
         TIndexedSample Sample;
     };
 
-    // Of each stream: its test; null: every chunk is a key frame.
+    // There is a test for each stream; null: every chunk is a key frame.
     TAviWalk(IByteSource& source, std::vector<TAviKeyTest> keyTests, int64_t from);
 
     // On by a bounded step. False: the data end here, for now.
     bool Step(std::vector<TChunk>& found);
     int64_t Position() const { return position; }
 
-    // Of data that are still coming: a chunk whose successor isn't there may not be there itself. They are looked at
+    // While data are still coming, a chunk whose successor isn't there may not be there itself. They are looked at
     // anew, since what was blank may have been filled in.
     void SetPatience(bool waitsForSuccessors);
 

@@ -167,7 +167,7 @@ void TMkvParser::LookAtFirstPictures(int track)
         context.VideoTracks[track].FrameDuration = (times[steps] - times[0]) / Time(steps);
 }
 
-// Of the two ways to read the stated length, the one that the last blocks bear out.
+// The stated length can be read in two ways: the last blocks show which one is right.
 Time TMkvParser::FindEnd()
 {
     const Time fromZero = context.Duration - zero;

@@ -64,7 +64,7 @@ struct TMkvSegment {
 // Throws EHandOver.
 std::optional<TMkvSegment> ReadMkvSegment(TByteReader& stream);
 
-// Of a file that another splitter plays: only its tracks and chapters, as far as they can be read. Also of WebM.
+// Reads a file that another splitter plays: only its tracks and chapters, as far as they can be read. It may be WebM.
 TMkvSegment ReadMkvNames(TByteReader& stream);
 
 std::vector<TMkvCueEntry> ReadMkvCues(TByteReader& stream, const TMkvSegment& segment); // by their times

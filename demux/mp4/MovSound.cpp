@@ -90,7 +90,7 @@ std::optional<TStoredPcm> PcmOf(uint32_t format, const TSoundDescription& sound)
     // clang-format on
 }
 
-// Of the layouts that a "chan" atom can name, those whose channels stand in the order of a wave file.
+// Only those layouts of a "chan" atom have a mask whose channels stand in the order of a wave file.
 uint32_t ChannelMaskOf(const TMovTrack& track, const TSoundDescription& sound)
 {
     constexpr uint32_t byMask = 1 << 16;

@@ -313,7 +313,8 @@ std::optional<TMovEdit> ReadEditList(const TMovTrack& track, uint32_t movieTimeS
     return edit;
 }
 
-// Of HE-AAC it may count at half the track's rate. One that doesn't fill the track is another song's: some were joined.
+// For HE-AAC the music may count at half the track's rate. One that doesn't fill the track is another song's: some were
+// joined.
 TMovMusic InUnitsOf(const TMovMusic& music, int64_t trackEnd, int64_t nearEnough)
 {
     const int64_t count = music.Delay + music.Length + music.Padding;

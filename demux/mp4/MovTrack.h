@@ -4,7 +4,7 @@
 #include "demux/SampleIndex.h"
 #include "demux/mp4/Atom.h"
 
-// Of sound whose tables count single moments: so many of them are stored in so many bytes.
+// Some sound has tables that count single moments: so many of them are stored in so many bytes.
 struct TMovSoundBlock {
     uint32_t Frames = 0, Bytes = 0;
 };

@@ -20,10 +20,10 @@ std::optional<TAudioFrame> AudioFrameAt(uint32_t codec, QByteArrayView bytes);
 // How many frames of one kind follow each other from the first byte on, up to `most`. The last may be cut off.
 int CountAudioFrames(uint32_t codec, QByteArrayView bytes, int most);
 
-// By its first frame. The format is empty where that doesn't say enough.
+// Describes a track by its first frame. The format is empty where that doesn't say enough.
 TDemuxAudioTrack AudioTrackOf(uint32_t codec, QByteArrayView frame);
 
-// Of a wave format tag: containers cut such a stream anywhere, and its decoder must find the frames.
+// The tag is one of a wave format. Containers cut such a stream anywhere, and its decoder must find the frames.
 constexpr bool HasFramesOfItsOwn(uint32_t tag)
 {
     return tag == mpegAudioCodec || tag == mp3Codec || tag == ac3Codec || tag == dtsCodec;

@@ -39,7 +39,7 @@ protected:
     QByteArrayView Held() const { return QByteArrayView(bytes).sliced(dropped); }
     void Drop(qsizetype count);
 
-    // By places in Held. A packet gives its times only once.
+    // The places are those in Held. A packet gives its times only once.
     TPacketStart TakeStart(qsizetype at);
     bool BeginsPacket(qsizetype at) const;
     bool AreInOnePacket(qsizetype first, qsizetype last) const;
@@ -55,7 +55,7 @@ private:
     std::deque<TMark> marks;
 };
 
-// By the codes of DemuxTracks.h. `mpeg2VideoCodec` takes MPEG-1 too, `mpegAudioCodec` all three layers.
+// The codec is a code of DemuxTracks.h. `mpeg2VideoCodec` takes MPEG-1 too, `mpegAudioCodec` all three layers.
 std::unique_ptr<TFrameAssembler> MakeVideoAssembler(uint32_t codec); // null: it is none of pictures
 std::unique_ptr<TFrameAssembler> MakeAudioAssembler(uint32_t codec, const QByteArray& aacConfig);
 

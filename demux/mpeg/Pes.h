@@ -25,7 +25,7 @@ struct THeader {
     int IdExtension = 0;
 };
 
-// Of the bytes behind the prefix, in the form of MPEG-1 or MPEG-2. Nothing: it is cut off, or it is none.
+// Reads the bytes behind the prefix, in the form of MPEG-1 or MPEG-2. Nothing: it is cut off, or it is none.
 std::optional<THeader> ReadHeader(QByteArrayView bytes);
 
 // What a stream may be: one codec, several where its content must tell, or none that is played here.

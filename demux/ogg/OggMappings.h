@@ -33,7 +33,7 @@ public:
     virtual void Restart() { } // the next packet doesn't follow the last
 };
 
-// By a stream's first packet. Null: it has nothing to play. Throws EHandOver.
+// Recognises a stream by its first packet. Null: it has nothing to play. Throws EHandOver.
 std::unique_ptr<TOggMapping> RecogniseOggStream(QByteArrayView packet, const TOggLibrary& library);
 
 // The track's name and language, and the file's chapters. Throws EHandOver where they hold a cover.

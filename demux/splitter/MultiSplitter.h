@@ -43,7 +43,7 @@ public:
     QString StreamTitle() const override;
     void Interrupt() override;
 
-    // Of the reader that it has opened for an address.
+    // These ask the reader that it has opened for an address.
     double QueryProgress() const override; // also while that is being opened
     std::optional<Time> PresentLength() const override;
     QString CacheName() const override;

@@ -47,7 +47,7 @@ Result RenderSource(const TSetUp& setUp, const TSource& source)
     return result;
 }
 
-// Of equals the one that was offered last is tried first, and that is to be the first of the list.
+// The builder tries the last offered of equals first, and that is to be the first of the list.
 void OfferPersonsFilters(TCustomGraphBuilder& builder, const std::vector<TUserFilter>& filters)
 {
     for (const TUserFilter& filter : filters | std::views::reverse) {

@@ -462,7 +462,7 @@ void TCustomGraphBuilder::NoteTried(const QString& name) { tried += name; }
 void TCustomGraphBuilder::NoteUnrendered(const TAttempt& attempt)
 {
     Filter& filter = attempt.From.filter;
-    // Of a source that nobody reads there is nothing to tell but that.
+    // There is nothing else to tell about a source that nobody reads.
     if (activeChain.empty() && PairsOf(attempt.From) == std::vector<TypePair> { { MEDIATYPE_Stream, GUID_NULL } })
         return;
     const bool isKnown = std::any_of(unrendered.begin(), unrendered.end(), [&](const TUnrenderedPin& pin) {

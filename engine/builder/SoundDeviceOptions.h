@@ -24,7 +24,7 @@ struct TSoundDeviceOptions : TOptionGroup {
     static constexpr auto DecodedSilence = u"null", RawSilence = u"file:";
     static bool IsSilence(const QString& id) { return id == DecodedSilence || id == RawSilence; }
 
-    // Of the devices that are there, as SoundDevices and KnownSoundDevices tell them. Nothing, if none was told.
+    // Numbers the devices that are there, as SoundDevices and KnownSoundDevices tell them. Nothing, if none was told.
     std::map<int, TNumberedDevice> Numbered(std::vector<SoundDevice> present) const;
     void Keep(const std::vector<SoundDevice>& present); // after a choice
 

@@ -47,6 +47,6 @@ void WriteUserFilters(const TSettingsKey& list, const std::vector<TUserFilter>& 
 // The list keeps this filter out from now on.
 void SaveFilterToExtFilterList(const TSettingsKey& list, const TBaseGraphFilter& filter);
 
-// Of the codecs for one of these categories the one behind `skip` others. Null: there are fewer.
+// Makes one of the codecs for these categories: the one behind `skip` others. Null: there are fewer.
 std::unique_ptr<TBaseGraphFilter> CreateExtFilterCandidate(
     const std::vector<TUserFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit);

@@ -31,7 +31,7 @@ public:
     // The compiler's complaint, "OK!", or why there is no compiler.
     QString CompilePixelShader(int slot, const QString& source, const QString& profile);
 
-    // Of the windowed mixing renderers, on the interface thread; else null.
+    // The windowed mixing renderers have one, on the interface thread; else null.
     const std::shared_ptr<TMixedBitmap>& VMRBitmap() const { return mixerBitmap; }
 
     // Lets a person choose "ReplaceOverlayMixerRen", once for an item; the stored one shows the film meanwhile.

@@ -66,7 +66,7 @@ private:
     TPlayer& player;
     TTransformSetup transformSetup;
 
-    // Of the open item.
+    // What belongs to the open item.
     TFilterContext context;
     TTransforms transforms;
     QString hiddenItem; // whose picture a person doesn't want

@@ -71,7 +71,7 @@ private:
         return extensions.indexOf(extension);
     }
 
-    // By name. Each folder is listed once.
+    // The files are sorted by name. Each folder is listed once.
     const QStringList& SubtitlesIn(const QString& folder)
     {
         const auto [found, isNew] = listed.try_emplace(folder);

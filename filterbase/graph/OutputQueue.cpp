@@ -27,7 +27,7 @@ Result TOutputQueue::Queue(TEntry entry)
     return result;
 }
 
-// By the pin's base class: its own operations lead into this queue.
+// Delivers through the pin's base class: the pin's own operations lead into this queue.
 Result TOutputQueue::Deliver(TEntry entry)
 {
     if (auto* sample = std::get_if<SampleRef>(&entry))

@@ -134,8 +134,8 @@ private:
     std::array<std::pair<uint16_t, uint8_t>, 256> codes = {}; // code and length
 };
 
-// Of eight values that stand `step` apart, by Arai, Agui and Nakajima. The results are too large by factors that the
-// quantisation takes away.
+// Transforms eight values that stand `step` apart, as Arai, Agui and Nakajima do. The results are too large by factors
+// that the quantisation takes away.
 void Transform8(float* d, int step)
 {
     const auto at = [=](int i) -> float& { return d[i * step]; };

@@ -166,7 +166,7 @@ QString KernelText(const QString& name)
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
 }
 
-// Of lines such as "model name : Some Processor".
+// Finds the value in lines such as "model name : Some Processor".
 QString ValueIn(QStringView text, QStringView key)
 {
     for (const QStringView line : text.split(u'\n')) {

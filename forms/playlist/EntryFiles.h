@@ -30,7 +30,7 @@ void AskForFilesToAdd(TPlayer& player);
 void AskForFolderToAdd(TPlayer& player);
 void AskForNameToAdd(TPlayer& player);
 
-// Of the focused entry.
+// Another file for the focused entry.
 void AskForOtherFile(TPlayer& player);
 void AskForOtherName(TPlayer& player);
 void AskToRenameFile(TPlayer& player); // on the disk

@@ -44,7 +44,7 @@ QString ActionOf(const TFileQuestion& question)
     return question.Kind == TFileQuestion::NewFile ? saveText : openText;
 }
 
-// Of several each stands in quotation marks.
+// Several names stand in quotation marks each.
 QString TextOf(const QStringList& names)
 {
     QStringList texts;

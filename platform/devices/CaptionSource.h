@@ -8,7 +8,7 @@ inline constexpr Guid CLSID_CaptionDevice = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E
 
 class CaptionSource : public LiveSource {
 public:
-    // Of the card that has this picture device. Null: it gives none.
+    // Opens the card that has this picture device. Null: it gives none.
     static std::shared_ptr<CaptionSource> OpenFor(const QString& videoDevice, Time delay);
     ~CaptionSource() override;
     Guid ClassId() const override { return CLSID_CaptionDevice; }

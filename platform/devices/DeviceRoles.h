@@ -37,7 +37,7 @@ public:
     virtual bool TuneTo(int channel, std::stop_token stop) = 0;
 };
 
-// Of an analogue tuner.
+// An analogue tuner.
 class IAMTVTuner {
 public:
     virtual ~IAMTVTuner() = default;

@@ -13,8 +13,8 @@ namespace {
 
 constexpr int mostDevices = 64, mostAdapters = 16;
 
-// Of a table of frequencies, the lower the better: all of the person's country, then all that a kind of network uses,
-// then one town of the country.
+// How well a table of frequencies fits, the lower the better: all of the person's country, then all that a kind of
+// network uses, then one town of the country.
 int FitOf(const QString& file)
 {
     constexpr const char* general[] = { "us-atsc-center-frequencies-8vsb", "auto-default", "astra-19.2e" };

@@ -9,7 +9,7 @@
 #include <stop_token>
 #include <thread>
 
-// Of a packet, without a copy.
+// The bytes of a packet, without a copy.
 std::span<const std::byte> BytesOf(Sample& sample);
 
 class LivePin : public OutputPin {

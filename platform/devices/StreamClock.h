@@ -14,7 +14,7 @@ public:
     void Read(std::span<const std::byte> bytes, Time arrived); // whole packets of a transport stream, or a programme's
     void Reset() { now = before = {}; }
 
-    // Of a stamp in 90 kHz: when it is due. Nothing: it has to do with no clock that has come.
+    // Says when a stamp in 90 kHz is due. Nothing: it has to do with no clock that has come.
     std::optional<Time> Place(int64_t stamp) const;
 
 private:

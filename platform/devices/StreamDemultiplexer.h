@@ -24,7 +24,7 @@ public:
     void Identify(const std::function<bool()>& feed);
     LivePin* Sound() const { return sound; }
 
-    // Of the sound that comes with the picture one can choose.
+    // The streams are the sounds that come with the picture: one can choose.
     int Count() override;
     Result Info(int index, Stream& stream) override;
     Result Enable(int index) override;
@@ -59,7 +59,7 @@ private:
     StreamClock clock;
     int broadcast = 0; // goes up when another begins
 
-    // Of the thread that takes it apart.
+    // Only the thread that takes it apart uses these.
     std::function<bool()> wait; // for more; false: not now
     int openBroadcast = 0;
     AVFormatContext* container = nullptr;

@@ -63,7 +63,7 @@ DvdSound SoundOf(const audio_attr_t& about)
     return sound;
 }
 
-// Of an angle only the first cell counts.
+// Only the first cell of an angle counts.
 bool IsOtherAngle(const cell_playback_t& cell)
 {
     return cell.block_type == BLOCK_TYPE_ANGLE_BLOCK && cell.block_mode != BLOCK_MODE_FIRST_CELL;

@@ -42,7 +42,8 @@ AVColorTransferCharacteristic TransferOf(const Colour& colour); // unspecified f
 ParametersPtr ParametersOf(const MediaType& type);
 
 bool HasDecoder(const MediaType& type);
-// Of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty: there is none.
+// The palette of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty:
+// there is none.
 QByteArray PaletteOf(const AVCodecParameters& track);
 
 // Null: FFmpeg doesn't take the track. `adjust` sets what must stand before the codec is opened.
@@ -56,5 +57,5 @@ constexpr uint32_t AMINTERLACE_Field1First = 0x04;
 // The subtype of pictures in one of FFmpeg's own layouts, for those that have no published name.
 Guid SubtypeOfPixels(AVPixelFormat format);
 
-// Of any uncompressed picture type; AV_PIX_FMT_NONE for another.
+// The pixels of any uncompressed picture type; AV_PIX_FMT_NONE for another.
 AVPixelFormat PixelsOf(const MediaType& type);

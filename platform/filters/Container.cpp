@@ -296,7 +296,7 @@ void Container::MendTimes(AVPacket& packet)
         marks[time] = { packet.pos, shift };
 }
 
-// And an interrupted read.
+// An interrupted read is forgotten too.
 void Container::ForgetEnd()
 {
     if (!context->pb)
@@ -313,7 +313,7 @@ void Container::ForgetRead()
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
 }
 
-// By the file's own times.
+// The position counts in the file's own times.
 bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();

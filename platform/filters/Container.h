@@ -59,7 +59,8 @@ public:
     virtual std::optional<Time> Seek(Time position, KeyFrame which = KeyFrame::Before);
     bool HasCome() const { return hasCome; } // what was sought last. Else that was the last key frame that has arrived.
 
-    // Of Matroska, after a seek: the index names every subtitle. That of old files only has those that were read.
+    // Says whether the index of a Matroska file names every subtitle, after a seek. That of old files only has those
+    // that were read.
     bool ListsSubtitles() const { return listsSubtitles.value_or(false); }
     // To a little before that entry of a subtitle stream's index. A Seek must follow before the film goes on.
     bool JumpToSubtitle(AVStream& stream, int entry);

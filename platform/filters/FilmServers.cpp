@@ -167,7 +167,7 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         day = Trust(url, address->Address(), &options);
         if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
             av_dict_set(&options, "http_proxy", proxy.constData(), 0);
-        // Of an encrypted piece libavformat takes a break for the end, and makes noise of what still comes.
+        // In an encrypted piece libavformat takes a break for the end, and makes noise of what still comes.
         const auto wait = QByteArrayView(url).startsWith("crypto") ? std::max(patience, longestOfAll) : patience;
         av_dict_set_int(&options, "rw_timeout", wait.count(), 0);
         if (!isFilm)

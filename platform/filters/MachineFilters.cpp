@@ -41,7 +41,7 @@ constexpr Row rows[] = {
 };
 // clang-format on
 
-// By these the player asks for splitters of its machine that are one here.
+// The player asks by these names for splitters of its machine that are one here.
 constexpr Guid splitterNames[] = {
     "{1B544C20-FD0B-11CE-8C63-00AA0044B51E}"_guid, // AVI
     "{D51BD5A1-7548-11CF-A520-0080C77EF58A}"_guid, // WAVE

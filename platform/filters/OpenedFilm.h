@@ -25,7 +25,7 @@ struct OpenedFilm {
     static constexpr std::chrono::seconds ToGoOn { 60 }, ToPart { 1 }; // so long they may take
     AVFormatContext* Context;
 
-    // Of a reader's bytes.
+    // How a reader's bytes come.
     bool AreAtHand = false;                                // not on their way from a server
     bool ComeInOrder = false;                              // from their start on; what has come can be read again
     int64_t Total = 0;                                     // then

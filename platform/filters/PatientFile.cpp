@@ -164,8 +164,8 @@ struct PatientFile::Shared {
         return pread(file, &byte, 1, 0) >= 0;
     }
 
-    // Of a block that can't be read. A server may come back, and a connection be made anew: then what was opened over
-    // the old one may stay useless.
+    // Says whether a block that can't be read is asked for again. A server may come back, and a connection be made
+    // anew: then what was opened over the old one may stay useless.
     bool MayTryAgain(int failures)
     {
         if (!isOnServer || isGone)

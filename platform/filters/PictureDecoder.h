@@ -68,7 +68,7 @@ private:
     MediaType lastNative; // what the stream was last found to be
     Time frameTime = 0;
 
-    // Of the pictures before the asked-for time only the last is shown, and only when none is due just then.
+    // The last picture before the asked-for time. It is shown only when none is due just then.
     FramePtr candidate;
     Time candidateStart = 0;
     Time nextStart = 0; // of a picture without a time of its own

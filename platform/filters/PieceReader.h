@@ -14,7 +14,7 @@ public:
 
     bool IsNeededFor(const AVStream& stream);
 
-    // By the first list that names it. Empty: none does, or it is the last one.
+    // Looks in the first list that names the piece. Empty: none does, or it is the last one.
     QByteArray PieceBehind(const QByteArray& piece);
 
     // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that

@@ -402,7 +402,7 @@ void SoundRenderer::StayTogether()
     }
 }
 
-// Of what is written. With soundLock held.
+// How far what is written lies behind the clock. With soundLock held.
 Time SoundRenderer::BehindClock() const
 {
     const bool isOnClock = sound && isHeard && !toPrevious && GetState() == State::Running;

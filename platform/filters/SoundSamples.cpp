@@ -39,7 +39,7 @@ void Interleave(const AVFrame& frame, int skip, int count, std::byte* to)
     }
 }
 
-// Of what has no kind of its own in the stream: to floats.
+// Samples that have no kind of their own in the stream become floats.
 template <class Sample> void ToFloats(const AVFrame& frame, int skip, int count, std::byte* to, double scale)
 {
     const int channels = frame.ch_layout.nb_channels;

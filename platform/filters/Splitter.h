@@ -9,7 +9,7 @@
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
-// Of a Matroska file libavformat mixes the chapters of all editions and languages, cuts "pt-BR" down to "por", and
+// In a Matroska file libavformat mixes the chapters of all editions and languages, cuts "pt-BR" down to "por", and
 // drops the names of codecs that it doesn't know. Who reads them whole says so before the first film is opened.
 struct MatroskaNames {
     QStringList languages; // of the tracks in their order; empty: unknown
@@ -19,7 +19,7 @@ struct MatroskaNames {
 using MatroskaNamesReader = MatroskaNames (*)(std::shared_ptr<IAsyncReader> reader);
 void ReadMatroskaNamesWith(MatroskaNamesReader read);
 
-// Of an MP4 song libavformat plays the padding of the last frame, and with a cover the encoder's delay too.
+// In an MP4 song libavformat plays the padding of the last frame, and with a cover the encoder's delay too.
 struct SongEnds {
     Time firstStart = 0;     // media time of its first packet
     int64_t lastPacket = -1; // where it lies in the file; -1: unknown

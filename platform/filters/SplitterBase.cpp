@@ -314,7 +314,7 @@ Time SplitterBase::LengthOf(const StreamPin& pin)
     return first ? std::max<Time>(pin.queuedTo - *first, 0) : 0;
 }
 
-// Of all others: it has a pause, or has ended.
+// A pin far behind all others has a pause, or has ended.
 bool SplitterBase::IsFarBehind(const StreamPin& pin) const
 {
     constexpr Time far = 4 * second; // pictures and their sound lie closer together in any file

@@ -17,7 +17,7 @@ public:
     // At the start and after a seek: what comes next lies about there, once `shift` is added. Nothing: it says where.
     void Restart(std::optional<Time> about, Time shift);
 
-    // Of every picture and sound packet, in the order of the file: what is to be added to its times.
+    // Takes every picture and sound packet, in the order of the file, and says what is to be added to its times.
     Time ShiftOf(int stream, Time time, Time length);
 
     Time Shift() const { return latestShift; } // for other packets

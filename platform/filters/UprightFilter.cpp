@@ -101,7 +101,7 @@ template <int bytes> void TurnPlane(From from, To to, QSize size, Orientation or
     }
 }
 
-// By the bytes of a pixel; null: there are no such.
+// The index is the bytes of a pixel; null: there are no such.
 constexpr void (*turnPlane[])(From, To, QSize, Orientation) = { nullptr, TurnPlane<1>, TurnPlane<2>, TurnPlane<3>,
     TurnPlane<4>, nullptr, TurnPlane<6>, nullptr, TurnPlane<8> };
 

@@ -145,7 +145,7 @@ bool SoundServer::IsShared(const QString& sink)
     return isShared;
 }
 
-// Of a chosen device that is there; else of the one to which the server has led the player's sound.
+// Finds a chosen device if it is there; else the one to which the server has led the player's sound.
 std::optional<SoundServer::Control> SoundServer::FindSpeakers(const QString& device)
 {
     constexpr QStringView pulse = u"pulse:";

@@ -74,7 +74,7 @@ QString WithoutCodes(QString name)
     return NameFromNative(QByteArray::fromPercentEncoding(NativeName(name.replace(plain, QStringLiteral("%25")))));
 }
 
-// Of a path as another system writes it.
+// Translates a path as another system writes it.
 QString NativePath(QString path, const QString& folder)
 {
     if (path.startsWith(u'/'))

@@ -35,7 +35,7 @@ QString FindIgnoringCase(const QString& name);
 bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode);
 std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost = 64 << 20); // none: missing or larger
 
-// By a temporary file beside it and a rename, so a reader sees the old one or the new one.
+// Writes a temporary file beside it and renames that, so a reader sees the old one or the new one.
 bool WriteFile(const QString& name, QByteArrayView bytes, QString* error = nullptr);
 void RemoveUnfinished(const QString& name); // temporary files of this one that a killed program left
 

@@ -11,7 +11,7 @@ namespace {
 
 const auto start = std::chrono::steady_clock::now();
 
-// Of "/home/me/player/engine/Playback.cpp" it is "engine/Playback".
+// Makes "engine/Playback" of "/home/me/player/engine/Playback.cpp".
 QByteArray FolderAndName(const char* file)
 {
     const QByteArray name(file);

@@ -3,7 +3,7 @@
 
 #include <QString>
 
-// Of the disk that a file lies on; it is made where there is none yet. It may block.
+// Says whether the disk that a file lies on has a trash; one is made where there is none yet. It may block.
 bool HasRecycleBin(const QString& name);
 
 // False: the file is where it was, and errno says why. ENOTSUP: its file system has no trash, and none can be made.

@@ -16,7 +16,7 @@
 
 namespace {
 
-// By key code, from the digit 1 on; a blank where a key has no sign.
+// The signs stand by key code, from the digit 1 on; a blank where a key has none.
 constexpr int firstSignCode = 10;
 constexpr std::string_view usLayout = "1234567890-=  QWERTYUIOP[]  ASDFGHJKL;'` \\ZXCVBNM,./";
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// By custom, who sets a background names its pixmap in both. Where they agree, the next one may free it.
+// Who sets a background names its pixmap in both, by custom. Where they agree, the next one may free it.
 constexpr auto shownPixmap = "_XROOTPMAP_ID", ownedPixmap = "ESETROOT_PMAP_ID";
 
 QSize SizeOfRoot(Display* display)

@@ -298,7 +298,7 @@ QVariantMap TDesktopPlayer::Properties(const QString& interface) const
     return all;
 }
 
-// By the buttons that plug-ins press too. One of them plays and pauses.
+// Presses the buttons that plug-ins press too. One of them plays and pauses.
 bool TDesktopPlayer::Run(const QString& method)
 {
     enum { Previous = 40044, PlayPause = 40046, Stop = 40047, Next = 40048 };

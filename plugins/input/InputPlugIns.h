@@ -32,7 +32,7 @@ public:
     QString WinampInputMasks() const;
     QString WinampInputFilter() const;
 
-    // Of a file, which is found by its extension; without a name, of the item that a plug-in plays.
+    // Asks about a file, whose plug-in is found by the extension; without a name, about the item that a plug-in plays.
     TInputPlugIn::TInfo WinampGetFileInfo(const QString& fileName) const;
     bool HasInfoBox(const QString& fileName) const;
     void ShowWinampFileInfoBox(const QString& fileName, VTLWindow parent) const;
@@ -42,7 +42,7 @@ public:
     int WinampExtendedFileInfo(const extendedFileInfoStruct* request, TInfoMode mode);
     int WinampExtendedFileInfoW(const extendedFileInfoStructW* request, TInfoMode mode);
 
-    // Of the item that one plays.
+    // The one that plays the open item.
     std::shared_ptr<const TInputPlugIn> Playing() const; // null: none does
     void StartPlugInVideo();                             // its pictures join the open item
     void SetTitle(const QString& text);                  // as it says it now

@@ -51,7 +51,7 @@ void ChoosePriority(int priority)
 
 } // namespace
 
-// Of each file the latest one. Interface's thread only.
+// The latest thread for each file. Interface's thread only.
 static std::map<QString, std::shared_ptr<TVisualPlugInThread>> latest;
 
 std::shared_ptr<TVisualPlugInThread> TVisualPlugInThread::Start(const TJob& job)

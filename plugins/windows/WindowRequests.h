@@ -4,5 +4,5 @@ class TEmbedWindows;
 class TPlugInMessages;
 struct TPlayer;
 
-// By which plug-ins reach windows and pages, and learn how the skin looks.
+// Plug-ins reach windows and pages by these, and learn how the skin looks.
 void AddWindowRequests(TPlugInMessages& messages, TEmbedWindows& windows, const TPlayer& player);

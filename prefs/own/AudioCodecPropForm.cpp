@@ -23,7 +23,7 @@ bool IsOfFamily(const QString& name)
 
 QString NameIn(const char* family, const QString& name) { return family + name.mid(qsizetype(qstrlen(shownName))); }
 
-// Of the sound that plays.
+// The family of the sound that plays.
 int FamilyNow(const TPlayer& player)
 {
     const auto graph = player.Playback->Graph();

@@ -45,7 +45,7 @@ QString PlainCaption(const TMenuNode& row) { return WithoutAccessMarks(CaptionOf
 
 TSettingsKey HotKeyList(const TPlayer& player) { return player.Settings->OpenArea().Open("GlobalHotkeyList"); }
 
-// By another program. What the player holds itself may change its row.
+// Says whether another program has the key. What the player holds itself may change its row.
 bool IsTaken(const TSettingsKey& hotKeys, TShortCut key)
 {
     const auto plain = CombinationOf(key);
@@ -344,7 +344,7 @@ void TConfigKeyForm::DeleteSet()
     Refresh();
 }
 
-// Of the set that is shown.
+// Only the shown set gets its defaults back.
 void TConfigKeyForm::RestoreDefaults()
 {
     Edit([this, remote = player.Options<TCommandOptions>().RemoteKeySection()](TIniFile& file, const QString& section) {

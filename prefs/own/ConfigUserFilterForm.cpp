@@ -11,7 +11,7 @@
 
 namespace {
 
-// By TUserFilter::TLoadType.
+// The order is that of TUserFilter::TLoadType.
 constexpr TMessageArray uses { "CfgFilterUseMsg", "다른 필터보다 먼저", "쓰지 않음", "정한 우선순위로",
     "파일을 직접 읽음" };
 

@@ -5,7 +5,7 @@
 
 namespace {
 
-// By TCodecCategory.
+// The order is that of TCodecCategory.
 constexpr std::array<const char*, codecCategoryCount> categoryNames { "MPEG-1", "MPEG-2", "MP3", "MP1, MP2",
     "MPEG-2 Audio", "AC-3", "DTS", "MPEG-2 PS", "MPEG-1 System", "WAVE, MP4", "AAC", "Vorbis", "Xvid", "DivX 3",
     "MPEG-4", "DivX 5", "MPEG-2 TS", "Ogg", "LPCM", "MP3 Stream", "H.264", "VC-1", "AVC1" };

@@ -81,7 +81,7 @@ TTransformFacts FactsOfType(const MediaType& played)
     return facts;
 }
 
-// Of the sound that is played: a graph may decode several tracks.
+// Finds the sound that is played: a graph may decode several tracks.
 const OutputPin* OutputOfDecoder(Filter& renderer)
 {
     for (const TChainStep& step : ChainUpwards(renderer, MEDIATYPE_Audio)) {

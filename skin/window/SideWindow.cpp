@@ -253,7 +253,7 @@ static int VisiblePixels(const QRect& place)
     return pixels;
 }
 
-// Of the monitor on which a part of it is seen.
+// Pushes a window into its monitor, if a part of it is seen there.
 static QRect PushedIntoSight(const QRect& place, const QScreen& usual)
 {
     const QScreen* monitor = QGuiApplication::screenAt(place.center());

@@ -23,7 +23,7 @@ public:
 
     void RunChosen(int slot, QStringView usual); // what a person has chosen for a button or key, else this command
 
-    // By the numbers that the options hold.
+    // The codes are the numbers that the options hold.
     static constexpr int MinimiseAndPause = 8;
     void RunMouseAction(int code);
     void RunWheelAction(int code, bool isDown); // down: towards the person

@@ -32,7 +32,7 @@ public:
         return isOpen;
     }
 
-    // Of DTS in another form than the published one only decoders of that sound know what to do with it.
+    // Only decoders of that sound know what to do with DTS in another form than the published one.
     std::vector<MediaType> Types() const override
     {
         const TSoundFrame& frame = frames.First();

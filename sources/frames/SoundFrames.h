@@ -15,7 +15,7 @@ struct TSoundFrame {
     int BitRate = 0; // bit/s; 0: it doesn't say
 };
 
-// Of the frame that begins with the first byte. E-AC-3 and what DTS-HD adds are none.
+// Reads the frame that begins with the first byte. E-AC-3 and what DTS-HD adds are none.
 std::optional<TSoundFrame> ParseSoundFrame(QByteArrayView bytes);
 
 class TSoundFrameFile {

@@ -11,7 +11,7 @@ namespace {
 constexpr size_t blockSize = 64 << 10;
 constexpr int64_t nearby = 64 << 10; // comes sooner over an open connection than over another one
 
-// Of a large file it reads only so much ahead: some minutes of a film, which may be left soon over a line that costs.
+// It reads only so much of a large file ahead: some minutes of a film, which may be left soon over a line that costs.
 constexpr int64_t leastAhead = 64 << 20;
 constexpr int partAhead = 12;
 

@@ -20,9 +20,9 @@ bool IsFilm(const TServerAnswer& server)
     return server.Length > 0 && !server.IsText && place && IsPlainHTTP(*place);
 }
 
-// Of an MP4 or QuickTime file whose one table says where everything lies. It may stand at the end, and without it
-// nothing plays. Fragments have tables of their own all over the file, so they are better read on from the start, as
-// other containers are.
+// One table says where everything in an MP4 or QuickTime file lies. It may stand at the end, and without it nothing
+// plays. Fragments have tables of their own all over the file, so they are better read on from the start, as other
+// containers are.
 bool HasOneTable(TUrlFileStream& file)
 {
     constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };

@@ -48,7 +48,7 @@ TCaptionPiece DrawLayout(const TCaptionLayout& layout, const TCaptionLook& look,
         for (const QRectF& bar : run.Bars)
             rasterizer.AddBar(bar, run.Origin, body, pen);
     }
-    // Of a box that is larger than the area, only the part at the edge where it stands can be seen.
+    // If a box is larger than the area, only the part at the edge where it stands can be seen.
     const QSize over = (layout.Box - area).expandedTo({ 0, 0 }) * look.Position / 2;
     const int reach = layout.LineHeight;
     const QRect clip = QRect({ over.width(), over.height() }, area).adjusted(-reach, -reach, reach, reach);

@@ -21,7 +21,7 @@ constexpr std::pair<Guid, TSubtitleKind> kinds[] = {
     { MEDIASUBTYPE_VOBSUB, TSubtitleKind::VobSub },
 };
 
-// Of samples that need no decoder.
+// The kind of samples that need no decoder.
 std::optional<TSubtitleKind> PlainKindOf(const MediaType& type)
 {
     constexpr Guid withoutCode = "{00000000-0000-0010-8000-00AA00389B71}"_guid;

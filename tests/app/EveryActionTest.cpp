@@ -68,7 +68,7 @@ private:
     std::optional<TMainForm> window;
 };
 
-// By its row, if it has one. `commands` gets those that click the row.
+// Clicks the action's row, if it has one. `commands` gets those that click the row.
 void Try(const TAction& action, const QString& name, const QString& by, QStringList* commands = nullptr)
 {
     SCOPED_TRACE(by.toStdString());

@@ -269,7 +269,7 @@ TEST_F(Outside, PlugInsWatch)
     EXPECT_EQ(seen.back(), 612);
 }
 
-// By the tools that people have for it: what changes is told, and only what the options allow is there.
+// Uses the tools that people have for it: what changes is told, and only what the options allow is there.
 TEST_F(Outside, TheDesktopSeesAndControls)
 {
     QProcess bus;

@@ -41,7 +41,7 @@ protected:
     }
 };
 
-// Of all samples of a channel.
+// Measured over all samples of a channel.
 struct Loudness {
     int Channels = 0;
     int64_t Frames = 0;

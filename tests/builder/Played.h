@@ -40,8 +40,8 @@ struct Played {
         return graph.Settle();
     }
 
-    // Of all that came while it played to its end, the picture of that time comes first, with its sound. One seek for
-    // each of so many equal parts, back and forth.
+    // A seek must give the picture of that time first, of all that came while it played to its end, and with its sound.
+    // There is one seek for each of so many equal parts, back and forth.
     void ExpectExactSeeks(int count)
     {
         const auto all = pictures->Notes();

@@ -30,7 +30,7 @@ struct Broadcast : Bench {
         });
     }
 
-    // By how often it goes through zero.
+    // Counts how often the sound goes through zero.
     bool Sounds(int tone)
     {
         return Until([&] { return std::abs(HeardTone() - tone) < 15; });

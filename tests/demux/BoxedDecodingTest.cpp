@@ -26,7 +26,7 @@ struct TDecoded {
     std::optional<Time> SoundStart;
 };
 
-// By the machine's splitter where no parser is named.
+// The machine's splitter reads the file where no parser is named.
 TDecoded Decoded(const QString& file, const Guid& parser = {}, Time from = 0)
 {
     RegisterMachineFilters();

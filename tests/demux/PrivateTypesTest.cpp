@@ -21,7 +21,7 @@ CodecPtr Connect(const std::vector<MediaType>& types, TDemuxContext& file)
     return nullptr;
 }
 
-// Of the first plane of all frames.
+// The first plane of all frames.
 QByteArray Decoded(AVCodecContext& codec, const std::vector<TDemuxPacket>& packets)
 {
     QByteArray all;

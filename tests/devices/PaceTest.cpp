@@ -10,7 +10,7 @@ namespace {
 
 constexpr Time longRun = 600 * second;
 
-// Of a transport stream, with the sender's clock.
+// A packet of a transport stream, with the sender's clock.
 std::array<std::byte, 188> PacketWith(int64_t stamp)
 {
     std::array<std::byte, 188> packet { std::byte { 0x47 } };

@@ -19,7 +19,7 @@ struct DvdRecording {
         (void)graph.Run();
     }
 
-    // Of the picture that is on the screen.
+    // How bright the picture on the screen is.
     int Brightness() const
     {
         const auto notes = pictures->Notes();

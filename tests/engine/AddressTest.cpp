@@ -121,7 +121,7 @@ protected:
         return name;
     }
 
-    // Of the year 2020.
+    // A certificate that ended in 2020.
     static QString OldCertificate(const QString& name)
     {
         Text("old.cnf",

@@ -73,7 +73,7 @@ public:
     // As it came to the device, between silence.
     QString Bursts() const { return device.mid(5); }
 
-    // Of the last tenth of a second.
+    // The tone of the last tenth of a second.
     double Hertz() const
     {
         const THeard heard = Heard();

@@ -384,7 +384,7 @@ TEST(Playing, OneDamagedTimeChangesNothing)
     }
 }
 
-// Of the picture alone, or of the whole film.
+// First only the picture pauses, then the whole film.
 TEST(Playing, APauseStaysAPause)
 {
     for (const QString sound : { "", "-af aselect='lt(t\\,1)+gt(t\\,4)'" }) {

@@ -248,7 +248,7 @@ TEST(NextEntry, RandomGivesEachATurn)
     }
 }
 
-// And none begins with the song that has just been heard.
+// No round begins with the song that has just been heard, either.
 TEST(NextEntry, EveryRandomRoundHasAllSongs)
 {
     QStringList songs { "/0", "/1", "/2", "/3" };

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Of 100 bytes. Reads from 10 fail, those from 20 are short, and those from 30 wait until they are interrupted.
+// It has 100 bytes. Reads from 10 fail, those from 20 are short, and those from 30 wait until they are interrupted.
 class MoodyStream : public TAsyncStream {
 public:
     Result Read(int64_t position, std::span<std::byte> to, size_t& actual) override

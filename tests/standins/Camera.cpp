@@ -356,7 +356,8 @@ private:
         const auto due = std::chrono::duration_cast<std::chrono::microseconds>(DueAt(shown).time_since_epoch()).count();
         buffer.timestamp = { due / 1'000'000, due % 1'000'000 };
 
-        // By the machine's clock: a flash at the beginning of a second can be compared with a sound then.
+        // The picture follows the machine's clock: a flash at the beginning of a second can be compared with a sound
+        // then.
         const auto picture = Picture(size_t(due * card->Rate / 1'000'000));
         buffer.bytesused = uint32_t(picture.size());
         shown++;

@@ -10,7 +10,7 @@ namespace {
 constexpr int block = 8;
 constexpr int reach = 5; // pixels that are read on each side of an edge
 
-// By value: the standard ones give references, which keep these loops from becoming vectors.
+// These take values: the standard ones give references, which keep these loops from becoming vectors.
 int16_t Less(int a, int b) { return int16_t(a) < int16_t(b) ? int16_t(a) : int16_t(b); }
 int16_t More(int a, int b) { return int16_t(a) > int16_t(b) ? int16_t(a) : int16_t(b); }
 int16_t Size(int value) { return More(value, -value); }

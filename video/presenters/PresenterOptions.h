@@ -10,8 +10,8 @@ struct TPresenterOptions : TOptionGroup {
     TOption<bool> DefaultOverlayColorKey { *this, "DefaultOverlayColorKey", true };
     TOption<int> OverlayColorKey_2 { *this, "OverlayColorKey_2", 0x0F000F };
 
-    // Of the renderless kinds, which only presets and older settings choose. They take only RGB with the first, unless
-    // one of the next two is on.
+    // These are for the renderless kinds, which only presets and older settings choose. They take only RGB with the
+    // first, unless one of the next two is on.
     TRemembered<bool> VMRForceRGB { *this, "VMRForceRGB", false };
     TRemembered<bool> VMRMixerMode { *this, "VMRMixerMode", false };
     TRemembered<bool> VMRYUVRenderTarget { *this, "VMRYUVRenderTarget", false };

@@ -209,7 +209,7 @@ void TVideoSourceStream::EndWorker()
     worker = {};
 }
 
-// By the clock, since bars fall and transitions move by the picture. It doesn't hurry to catch up.
+// Follows the clock, since bars fall and transitions move by the picture. It doesn't hurry to catch up.
 void TVideoSourceStream::Work(const std::stop_token& stop)
 {
     Time due = MachineTime();

@@ -24,5 +24,5 @@ private:
     AVCodecID stated = AV_CODEC_ID_NONE, found = AV_CODEC_ID_NONE; // found: by its bytes
 };
 
-// By the first bytes of a frame. AV_CODEC_ID_NONE: it may be anything.
+// Tells the codec by the first bytes of a frame. AV_CODEC_ID_NONE: it may be anything.
 AVCodecID SoundOfFrame(std::span<const std::byte> frame);

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Of the lower half, where no message stands.
+// Looks at the lower half, where no message stands.
 template <class Test> TDemand Shows(int percent, Test test)
 {
     return Becomes([=](TTrial& trial) {

@@ -89,7 +89,7 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
     }
 }
 
-// Of the fourth piece the first request fails, and the second breaks off in the middle.
+// The first request for the fourth piece fails, and the second breaks off in the middle.
 TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
 {
     Media("apart/list.m3u8", film);
@@ -142,7 +142,7 @@ TEST(Pieces, ThatAlwaysFailArePassedOver)
     }
 }
 
-// Of the fourth piece half comes, and then the server is away for a moment.
+// Half of the fourth piece comes, and then the server is away for a moment.
 TEST(Pieces, ThatHaveComeAreNotFetchedAgainAfterABreak)
 {
     Media("break/list%v.m3u8",
@@ -174,7 +174,7 @@ TEST(Pieces, ThatHaveComeAreNotFetchedAgainAfterABreak)
     EXPECT_EQ(requests["/list10.ts"], 1);
 }
 
-// Of the fourth piece half comes, and then nothing for longer than a connection may be silent.
+// Half of the fourth piece comes, and then nothing for longer than a connection may be silent.
 TEST(Pieces, GoOnWhereASilentConnectionLeftThem)
 {
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
