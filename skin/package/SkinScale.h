@@ -9,7 +9,7 @@ public:
     TSkinScale() = default;
     TSkinScale(QSize picture, QSize builtIn);
 
-    // Whether a skin of some size has this length in place of the built-in one, so that nobody has chosen it.
+    // Whether a skin of some size has this length in place of the built-in one.
     static bool IsOfAny(int length, int builtIn);
 
     // Measures of the built-in picture, in pixels of this one. A part never reaches beyond it.

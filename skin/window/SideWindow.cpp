@@ -287,7 +287,14 @@ void TSideWindow::RestorePlace(QSize size)
     standard = size;
     const TSettingsKey area = player.Settings->OpenArea();
     const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
-    TakeSize(kind.IsSizable ? stored.Size(standard) : standard);
+    QSize chosenSize = kind.IsSizable ? stored.Size(standard) : standard;
+    if (!area.ValueExists(kind.Prefix + overlaps)) { // an earlier version stored what the skin had made of it
+        if (TSkinScale::IsOfAny(chosenSize.width(), standard.width()))
+            chosenSize.setWidth(standard.width());
+        if (TSkinScale::IsOfAny(chosenSize.height(), standard.height()))
+            chosenSize.setHeight(standard.height());
+    }
+    TakeSize(chosenSize);
     if (stored.HasCorner()) {
         const QString glued = kind.Prefix + QStringLiteral("Corner");
         const TStoredPlace there(area, glued);
@@ -337,11 +344,11 @@ void TSideWindow::FitHeight(QSize wanted)
     TakeSize(wanted, room);
 }
 
-// A side that nobody has chosen follows the skin.
+// A side that nobody has chosen, and so is the standard one, follows the skin.
 void TSideWindow::TakeSize(QSize wanted, std::optional<int> room)
 {
     const auto here = [this](int length, int standard) {
-        return kind.IsSizable && TSkinScale::IsOfAny(length, standard) ? Scale(standard) : length;
+        return kind.IsSizable && length == standard ? Scale(standard) : length;
     };
     const QSize most = player.Window->screen()->virtualSize();
     chosen = wanted;

@@ -165,9 +165,9 @@ TEST_F(MainForm, ThePlaylistFollowsTheSkinUntilAPersonSizesIt)
     EXPECT_EQ(list.size(), QSize(360, 453));
     skin.SelectSkin(larger);
     EXPECT_EQ(list.width(), 450);
-    list.resize(500, 300);
+    list.resize(540, 300); // the width that a skin of 150 % has
     skin.SelectSkin(Texts::DefaultSkin);
-    EXPECT_EQ(list.size(), QSize(500, 300));
+    EXPECT_EQ(list.size(), QSize(540, 300));
 }
 
 TEST_F(MainForm, APlaylistAboveTheFilmGrowsAwayFromIt)
