@@ -29,15 +29,19 @@ bool StandTogether(const TCaptionLine& a, const TCaptionLine& b)
         && b.Start + 1 < EndOf(a);
 }
 
-// The line that lasts until this one begins, but for a gap below so many ms; -1: none does.
+// The line that lasts until this one begins, but for a gap below so many ms; -1: none does, or a line beside this one
+// would be covered, had it more time.
 int LineUntil(const std::vector<TCaptionLine>& lines, int index, int gapBelow)
 {
     const TCaptionLine& next = lines[size_t(index)];
     for (int i = index - 1; i >= std::max(0, index - mostTogether); i--) {
         const TCaptionLine& line = lines[size_t(i)];
         const int64_t gap = next.Start - EndOf(line);
+        const auto isInItsWay = [&](const TCaptionLine& other) {
+            return StandTogether(other, next) && !StandTogether(other, line);
+        };
         if (!IsBlank(line) && (IsBlank(next) || PlaceOf(line) == PlaceOf(next))
-            && (HasEnd(line) ? gap >= -1 && gap < gapBelow : i == index - 1))
+            && (HasEnd(line) ? gap >= -1 && gap < gapBelow : i == index - 1) && std::ranges::none_of(lines, isInItsWay))
             return i;
     }
     return -1;

@@ -99,3 +99,16 @@ TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
     SetLineMarkup(track, InsertLine(track, 0, { .Start = 9000 }), "d", true);
     EXPECT_EQ(spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7000 c 8000-8999 d 9000-9999");
 }
+
+TEST(LineEditing, ALineBeforeTwoSpeakersStaysAsLongAsItIs)
+{
+    for (const bool isRemoved : { true, false }) {
+        TDocument document("1\n00:00:00,000 --> 00:00:01,000\nx\n\n2\n00:00:01,000 --> 00:00:04,000\na\n\n"
+                           "3\n00:00:01,000 --> 00:00:04,000\nb\n");
+        if (isRemoved)
+            RemoveLine(document.Track, { 0, 2 });
+        else
+            MoveLine(document.Track, { 0, 2 }, 2000);
+        EXPECT_EQ(ShownAt(document.Track, { 900, 1100, 1900 }), "x|a|a");
+    }
+}
