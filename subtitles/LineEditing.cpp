@@ -226,6 +226,18 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
     return { place.Class, SortByStart(lines)[size_t(place.Line)] };
 }
 
+TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex)
+{
+    if (!LineAt(document, place))
+        return place;
+    auto &from = LinesToChange(document, place.Class), &to = document.Classes[size_t(classIndex)].Lines;
+    TCaptionLine line = std::move(from[size_t(place.Line)]);
+    from.erase(from.begin() + place.Line);
+    const int index = TSubtitleTrack::FindLine(line.Start, to) + 1;
+    to.insert(to.begin() + index, std::move(line));
+    return { classIndex, index };
+}
+
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)
 {
     TLinePlaces shifted;

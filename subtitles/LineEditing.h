@@ -27,6 +27,7 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
 TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended = -1); // -1: is found
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start);
+TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex); // the others stay: it may come back
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
 
 // Classes between shift by one. Slots and the chosen class keep their numbers, so the order decides what shows.

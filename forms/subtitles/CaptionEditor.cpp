@@ -188,7 +188,7 @@ void TCaptionEditor::TakeClass()
     Edit([this] {
         if (const int chosen = classes->currentIndex();
             place.Line >= 0 && chosen != place.Class && chosen < track->GetClassCount())
-            place = InsertLine(*track, chosen, RemoveLine(*track, place));
+            place = MoveToClass(*track, place, chosen);
     });
 }
 

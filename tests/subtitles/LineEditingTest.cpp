@@ -100,6 +100,17 @@ TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
     EXPECT_EQ(spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7000 c 8000-8999 d 9000-9999");
 }
 
+TEST(LineEditing, ALineThatPassesThroughAnotherLanguageChangesNoOther)
+{
+    TDocument document("<SAMI><SYNC Start=1000><P Class=KRCC>a<P Class=ENCC>b<SYNC Start=3000><P Class=KRCC>&nbsp;"
+                       "<P Class=ENCC>&nbsp;<SYNC Start=9000><P Class=KRCC>c<P Class=ENCC>d");
+    const TCaptionClassList korean = document.Track.Classes[0], english = document.Track.Classes[1];
+    const TLinePlace there = MoveToClass(document.Track, { 0, 0 }, 1);
+    EXPECT_EQ(document.Lines(1), "1000 b|1000 a|3000 |9000 d");
+    MoveToClass(document.Track, there, 0);
+    EXPECT_TRUE(document.Track.Classes[0].Lines == korean.Lines && document.Track.Classes[1].Lines == english.Lines);
+}
+
 TEST(LineEditing, ALineBeforeTwoSpeakersStaysAsLongAsItIs)
 {
     for (const bool isRemoved : { true, false }) {
