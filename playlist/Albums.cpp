@@ -37,7 +37,7 @@ struct TAlbums::TSaving {
     // The worker's, until it is done.
     QString File = {}; // with the extension that it was given
     bool IsWritten = false;
-    bool LookForMore = false; // by entries that somebody else had put into the file
+    bool HasGrown = false; // by entries that somebody else had put into the file
     QString Error = {};
 
     // An editor or another window may have changed the file, or its disk was away. What they added stays.
@@ -49,13 +49,13 @@ struct TAlbums::TSaving {
             Error = File;
             return;
         }
-        LookForMore = Entries.size() > own;
+        HasGrown = Entries.size() > own;
         const TListFormat format = Album.IsOfLibrary() ? TListFormat::M3u : TListFormat::ByExtension;
         IsWritten = WriteListFile(format, File, Entries, RowThatWasFocused(Entries), &Error);
         if (!IsWritten)
             return;
         Entries = {};                 // here rather than on the interface thread
-        if (Sighting && !LookForMore) // else the list lacks them until it is read again
+        if (Sighting && !HasGrown) // else the list lacks them until it is read again
             Sighting->Note();
     }
 };
@@ -518,7 +518,7 @@ void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
         album.File = saved.File;
     if (isShown && state != Read && !job->IsWritten) // it is being read again, from a file that lacks the changes
         Show(saved, true);
-    else if (job->IsWritten && job->LookForMore && job->Sighting == sighting && list.Changed)
+    else if (job->IsWritten && job->HasGrown && job->Sighting == sighting && list.Changed)
         ReloadAlbum();
 
     if (job->IsWritten && job->Written)

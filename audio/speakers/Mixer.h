@@ -47,4 +47,5 @@ private:
     std::vector<float> work;
 };
 
+// For one block by itself. A stream keeps a TMixer, whose gain goes on from block to block.
 std::vector<int16_t> DownmixPCM16ToStereo(int channels, std::span<const int16_t> input);

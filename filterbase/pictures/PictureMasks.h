@@ -1,4 +1,6 @@
-// Masks for overlays, made from the pictures that are laid over a frame, and changes of a picture's own alpha.
+// Masks for overlays, made from the pictures that are laid over a frame, and changes of a picture's own alpha. Only
+// what other people's modules draw needs them: a colour key today, and the rest for pictures that bring their alpha.
+// The player's own layers are premultiplied from the start.
 #pragma once
 
 #include <cstdint>

@@ -57,7 +57,7 @@ public:
     // The same, drawn into an empty surface of GetBitmapSize, of which the top left `size` is shown. Null: no screen.
     TPixels* LockCaptionLayer(int index);
     void UnlockCaptionLayer(int index, QSize size, QRect place, Time due = Screen::atOnce);
-    TPixels* LockOsdLayer(int index);
+    TPixels* LockOsdLayer(int index); // as a caption's; the player's own messages come in pieces instead
     void UnlockOsdLayer(int index, QSize size, QRect place, Time due = Screen::atOnce);
 
     bool HasCaptionLayer(int index) const; // it was supplied, be it hidden since
