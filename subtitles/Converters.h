@@ -9,20 +9,7 @@
 
 using TTextLines = std::span<const QStringView>;
 
-// In the order in which they are tried.
-enum class TSubtitleSyntax {
-    Ssf,
-    Ssa,
-    SubViewer,
-    WebVtt,
-    SubRip,
-    TimeCode,
-    SetTime,
-    MicroDvd,
-    TmPlayer,
-    Lrc,
-    Sami // what none of them knows
-};
+enum class TSubtitleSyntax { Ssf, Ssa, SubViewer, WebVtt, SubRip, TimeCode, SetTime, MicroDvd, TmPlayer, Lrc, Sami };
 TSubtitleSyntax SyntaxOf(const QString& text);
 
 QStringList ConvertSsfToSami(TTextLines source, const QString& className);

@@ -14,11 +14,22 @@
 constexpr int64_t largestFile = 16 << 20; // of text; styles and times take many times as much
 constexpr int64_t largestDownload = 1 << 20;
 
-// In this order; the first that finds its format wins.
-static constexpr QStringList (*converters[])(TTextLines source, const QString& className) = { ConvertSsfToSami,
-    [](TTextLines source, const QString& className) { return ConvertSsaToSami(source, className); },
-    ConvertSubViewerToSami, ConvertWebVttToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami,
-    ConvertMicroDvdToSami, ConvertTmPlayerToSami, ConvertLrcToSami };
+// They are tried in this order, and the first that finds its format wins. What none of them knows is SAMI.
+static constexpr struct {
+    TSubtitleSyntax Syntax;
+    QStringList (*ToSami)(TTextLines source, const QString& className);
+} converters[] = {
+    { TSubtitleSyntax::Ssf, ConvertSsfToSami },
+    { TSubtitleSyntax::Ssa, [](TTextLines source, const QString& name) { return ConvertSsaToSami(source, name); } },
+    { TSubtitleSyntax::SubViewer, ConvertSubViewerToSami },
+    { TSubtitleSyntax::WebVtt, ConvertWebVttToSami },
+    { TSubtitleSyntax::SubRip, ConvertSubRipToSami },
+    { TSubtitleSyntax::TimeCode, ConvertTimeCodeToSami },
+    { TSubtitleSyntax::SetTime, ConvertSetTimeToSami },
+    { TSubtitleSyntax::MicroDvd, ConvertMicroDvdToSami },
+    { TSubtitleSyntax::TmPlayer, ConvertTmPlayerToSami },
+    { TSubtitleSyntax::Lrc, ConvertLrcToSami },
+};
 
 // Pictures and films are no text. UTF-16 has zero bytes, but says what it is.
 static bool IsText(QByteArrayView bytes)
@@ -43,10 +54,13 @@ static std::vector<QStringView> SplitLines(QStringView text)
 TSubtitleSyntax SyntaxOf(const QString& text)
 {
     const std::vector<QStringView> lines = SplitLines(text);
-    const auto knows = [&](const auto convert) { return !convert(lines, "KRCC").isEmpty(); };
-    return lines.empty() || lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)
-        ? TSubtitleSyntax::Sami
-        : TSubtitleSyntax(std::ranges::find_if(converters, knows) - std::begin(converters));
+    if (lines.empty() || lines[0].contains(u"<SAMI>", Qt::CaseInsensitive))
+        return TSubtitleSyntax::Sami;
+    for (const auto& converter : converters) {
+        if (!converter.ToSami(lines, "KRCC").isEmpty())
+            return converter.Syntax;
+    }
+    return TSubtitleSyntax::Sami;
 }
 
 // The address of a film may carry that of its subtitles: "http://host/film.avi?sami=http://host/film.smi".
@@ -128,8 +142,8 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
 
     Parser.InputLines.clear();
     if (!lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)) {
-        for (const auto convert : converters) {
-            Parser.InputLines = convert(lines, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
+        for (const auto& converter : converters) {
+            Parser.InputLines = converter.ToSami(lines, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
             if (!Parser.InputLines.isEmpty())
                 break;
         }
