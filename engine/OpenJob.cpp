@@ -1,6 +1,7 @@
 #include "engine/OpenJob.h"
 
 #include "core/CompanionFiles.h"
+#include "core/Extensions.h"
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/ArchiveList.h"
@@ -276,6 +277,13 @@ int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entr
     return hasFilm ? int(std::ranges::count_if(CollectPictures(place), std::not_fn(IsPoster))) : 0;
 }
 
+// Films that are numbered like a photo are no series with it. Where photos count as media they have each other.
+bool TListJob::IsPhotoAlone() const
+{
+    return Names.size() == 1 && IsPictureName(Names.front())
+        && !MatchesExtensionMask(Lists.MediaFileMask, ExtensionOfFile(Names.front()));
+}
+
 void TListJob::Run()
 {
     TakeSubtitleArchive();
@@ -285,7 +293,7 @@ void TListJob::Run()
     TTextList names;
     for (const QString& name : Names)
         names.Add(name);
-    if (AddCompanions)
+    if (AddCompanions && (WholeFolder || !IsPhotoAlone()))
         AddFolderFilesFor(names, WholeFolder, Lists.MediaFileMask, SubtitleMask);
     names.Sort(TTextList::ByText);
     for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)

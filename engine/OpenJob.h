@@ -114,6 +114,7 @@ struct TListJob : TJob {
 
 private:
     void TakeSubtitleArchive();
+    bool IsPhotoAlone() const;
     void FindFilm();
     void AddName(const QString& name);
 };

@@ -346,6 +346,11 @@ TEST(Opening, TheSeriesComesWithAFile)
     ASSERT_TRUE(bench.Plays(second));
     EXPECT_EQ(bench.List.Count(), 2);
     EXPECT_EQ(bench.List.GetCurrentIndex(), 1);
+
+    const QString photo = Media("series/Show 03.png", "-f lavfi -i color=red:s=40x20 -frames 1");
+    bench.Opening->OpenFileList({ photo });
+    ASSERT_TRUE(bench.Plays(photo));
+    EXPECT_EQ(bench.List.Count(), 1);
 }
 
 TEST(Opening, PresetsAreChosenByTheItemAndEndWithIt)
