@@ -140,13 +140,14 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
 {
     const QRect work = window.screen()->availableGeometry();
     const QRect home = ChosenPlace(before);
-    QRect place = home;
+    QRect place = keepPosition ? before : home;
+    const bool staysInside = !keepPosition || work.contains(before);
     const bool isAtRight = place.right() == work.right() && place.left() != work.left();
     const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
     place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(MinimumSize()));
-    if (isAtRight || (!keepPosition && place.right() > work.right()))
+    if (isAtRight || (staysInside && place.right() > work.right()))
         place.moveRight(work.right());
-    if (isAtBottom || (!keepPosition && place.bottom() > work.bottom()))
+    if (isAtBottom || (staysInside && place.bottom() > work.bottom()))
         place.moveBottom(work.bottom());
     MovedAway(home, place.topLeft());
     return place;
