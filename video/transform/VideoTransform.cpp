@@ -456,7 +456,12 @@ bool TVideoTransform::RepaintStill()
     if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
         if (isCurrent()) {
             picture->IsDelivered = false;
-            Graph()->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
+            Graph()->Later([isPhoto = bool(askSource)](FilterGraph& graph) {
+                if (!isPhoto)
+                    return (void)graph.Seek(graph.Position());
+                (void)graph.Stop(); // it can't seek, and comes anew when it begins
+                (void)graph.Pause();
+            });
         }
         return false;
     }
