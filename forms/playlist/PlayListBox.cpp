@@ -87,9 +87,11 @@ void TPlayListBox::DrawItem(QPainter& ground, QPainter& painter, int row, QRect 
 {
     const TPlayListEntry& entry = list.At(row);
     const QFontMetrics metrics = fontMetrics();
-    if (isSelected || entry.FileName == list.LastPlayedFile())
+    const bool isPlaying = entry.FileName == list.LastPlayedFile();
+    if (isSelected || isPlaying)
         ground.fillRect(place, isSelected ? colors.SelBack : colors.PlayingBack());
-    painter.setPen(isSelected ? colors.SelText : entry.Played ? colors.PlayedText() : colors.Text);
+    const bool isDim = entry.Played && !isPlaying; // two mixed colours can't be told apart
+    painter.setPen(isSelected ? colors.SelText : isDim ? colors.PlayedText() : colors.Text);
 
     const int blank = metrics.horizontalAdvance(u' '), baseLine = place.top() + 2 + metrics.ascent();
     const auto drawUpTo = [&](int right, const QString& text) {
