@@ -367,9 +367,12 @@ QSize TSideWindow::ChosenSize() const
 
 void TSideWindow::Rests()
 {
-    const bool staysOverFilm = standIn && FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
-    if (std::exchange(isToSettle, false) && !staysOverFilm)
+    QWidget& main = *player.Window;
+    const bool staysOverFilm = standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry();
+    if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {
+        CorrectPlace(main);
         Settle();
+    }
     FitHeight(ChosenSize());
     if (!resting.isActive()) // else once the window manager has answered
         StorePlace();
@@ -451,6 +454,11 @@ void TSideWindow::MainChanges(QEvent::Type how)
         break;
     case QEvent::Show:
         isMainClosed = false;
+        if (isToSettle && isVisible())
+            resting.start();
+        break;
+    case QEvent::Hide: // the film is on the desktop, or all goes to the tray
+        isToSettle |= !player.Window->isVisible();
         break;
     case QEvent::Close:
         isMainClosed = true;

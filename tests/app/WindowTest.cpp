@@ -5,6 +5,7 @@
 #include "engine/PlaybackOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/TransformSetup.h"
+#include "forms/playlist/PlayListSide.h"
 #include "platform/disc/DvdNavigator.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
@@ -214,6 +215,20 @@ TEST_F(Window, EndsThePlayerFromTheDesktopToo)
     QApplication::exec();
     EXPECT_TRUE(hasEnded);
     EXPECT_FALSE(form.isVisible());
+}
+
+TEST_F(Window, WhileTheFilmIsOnTheDesktopThePlaylistStaysGluedToItsWindow)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    const auto isGlued = [&area] { return area.ReadOptionInteger("PLCorner", -1) >= 0; };
+    player.Frame->SetPlace({ {}, QSize(460, 200) });
+    player.PlayListSide->SetShown(true);
+    player.Skin->PlayListWindow->move(0, form.height());
+    ASSERT_TRUE(Until(isGlued));
+    player.PlayListSide->SetShown(false);
+    player.PlayListSide->SetShown(true); // it will come to rest
+    player.Frame->Desktop().EnterDesktopMode();
+    EXPECT_FALSE(Until([&] { return !isGlued(); }, 1000));
 }
 
 TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
