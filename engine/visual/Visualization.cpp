@@ -107,6 +107,12 @@ void TVisualization::StartAudioVisualization()
         StartMusic();
 }
 
+void TVisualization::StopUnlessWanted()
+{
+    if (kind == Music && !IsWantedAtOpening())
+        StopPictureSource();
+}
+
 void TVisualization::StartVisualization(bool alsoWithNextSongs)
 {
     if (kind != Nothing || !player.Playback->Graph() || player.Now.IsFilm)

@@ -40,6 +40,7 @@ public:
     // Music's picture. It ends with the song, and comes back with the next unless it was folded away. Meanwhile the
     // album's cover isn't seen.
     void StartAudioVisualization(); // for an item that was just opened, where the options ask for it
+    void StopUnlessWanted();        // the window isn't as large any more
     void StartVisualization(bool alsoWithNextSongs = true); // for a person; nothing happens without a song
     bool IsRunning() const { return kind == Music; }
     bool ComesWithMusic() const; // it runs, and the options ask for it with every song

@@ -463,6 +463,8 @@ void TWindowFrame::ItemOpened()
     discShape = layout.Shape().Aspect;
     // Among songs the window stays as a person has left it, whichever of them have covers.
     const bool wasMusic = std::exchange(isMusic, !player.Now.IsFilm);
+    if (isMusic && !wasMusic && IsNormal() && player.Visuals) // until now it may have filled the screen, for a film
+        player.Visuals->StopUnlessWanted();
     const bool hasNewVisual = isShrunkForSound && player.Visuals && player.Visuals->ComesWithMusic();
     if (isMusic && (!wasMusic || hasNewVisual)) {
         if (!player.Now.HasPicture)

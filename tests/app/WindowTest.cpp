@@ -7,6 +7,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "forms/playlist/PlayListSide.h"
 #include "platform/disc/DvdNavigator.h"
+#include "skin/SkinOptions.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
@@ -94,6 +95,21 @@ TEST_F(Window, TheStageThatASongTookComesBack)
     EXPECT_GT(Settings.OpenArea().ReadOptionInteger("HeightLen", 1), 0); // for the next start
     player.Commands->Run(u"CloseCmd");
     EXPECT_TRUE(Until([&] { return player.Now.FileName.isEmpty() && !player.Frame->IsMinimumSize(); }));
+}
+
+TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    const auto isFolded = [this] { return player.Frame->IsNormal() && player.Frame->IsMinimumSize(); };
+    trial.Open(song);
+    ASSERT_TRUE(isFolded());
+    for (const bool isFull : { false, true }) {
+        trial.Enter(Film);
+        isFull ? player.Frame->EnterFullScreen() : player.Frame->Maximise();
+        trial.Open(song);
+        EXPECT_TRUE(isFolded()) << isFull;
+    }
 }
 
 TEST_F(Window, KeepsAFilmsSizeWhereNothingIsToBeRestored)
