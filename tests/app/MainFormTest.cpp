@@ -89,6 +89,18 @@ TEST_F(MainForm, UnfoldedAtTheLowerEdgeItKeepsItsControlsOnTheScreen)
     EXPECT_EQ(area.ReadInteger("TopPos"), screen.bottom() - 200) << "the next song folds it there";
 }
 
+TEST_F(MainForm, AppearsSmallerThanTheScreen) // some window managers would maximise it
+{
+    const QSize work = QGuiApplication::primaryScreen()->availableSize();
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("RestoreSize", true);
+    area.WriteInteger("WidthLen", work.width());
+    area.WriteInteger("HeightLen", work.height());
+    const auto window = Started();
+    EXPECT_TRUE(window->width() < work.width() && window->height() < work.height());
+    EXPECT_TRUE(Until([&] { return window->size() == work; }));
+}
+
 TEST_F(MainForm, RestsUntilSomethingHappens)
 {
     struct TBeats : TPlayerListener {
