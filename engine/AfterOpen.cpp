@@ -18,12 +18,15 @@
 #include "engine/renderers/RendererSetup.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/visual/Visualization.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/gpu/Screen.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Log.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
+#include "video/source/PictureFiles.h"
+#include "video/source/VideoSource.h"
 
 void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
@@ -81,6 +84,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     if (player.Visuals)
         player.Visuals->StartAudioVisualization();
     player.Listeners.Tell(&TPlayerListener::ItemOpened);
+    ShowListToPhotos();
     playback.ResumePlayback();
     placeTimer.start(NotesPlaceEvery);
     CollectKeyFrames(done.Request.FileName);
@@ -205,6 +209,26 @@ void TOpening::RefreshNumber()
         return;
     now.Title.replace(0, before.size(), *number);
     host.ShowTitle(now.Title);
+}
+
+// What a person adds to a slide show gets its turn. One photo and the neighbours that were looked at are no show.
+void TOpening::ShowListToPhotos()
+{
+    const auto& graph = player.Playback->Graph();
+    const auto slides = graph && !job ? FindFilterByInterface<TVideoSource>(*graph) : nullptr;
+    if (!slides)
+        return;
+    const TEntryList& entries = player.PlayList->AlbumEntries();
+    QStringList names;
+    int chosen = 0;
+    for (int i = 0; i < entries.Count(); i++) {
+        names += entries.At(i).FileName;
+        chosen += !entries.At(i).CameAlong;
+    }
+    const bool givesWay = player.PlayList->PlayQueue().Count() > 0 || !std::ranges::all_of(names, IsPictureName);
+    if (!givesWay && chosen < 2)
+        names = QStringList(slides->FileName());
+    slides->SetList(names, givesWay);
 }
 
 // The number that a person has chosen has the language that he wanted.

@@ -154,7 +154,10 @@ void TOpening::ConnectPlayList(bool connect)
     // After a failure the list goes on behind the item that failed.
     list.IsOpen = [this] { return hasFailed || !player.Now.FileName.isEmpty(); };
     list.JoinedParts = [this] { return joinedParts; };
-    list.ShowNumber = [this] { RefreshNumber(); };
+    list.ShowNumber = [this] {
+        RefreshNumber();
+        ShowListToPhotos();
+    };
     list.InBackground = [alive = std::weak_ptr(alive)](std::function<void()> work, std::function<void()> then) {
         RunInBackground(std::move(work), [alive, then = std::move(then), errand = TErrand::Current()] {
             const TErrand::TStep goesOn(errand);

@@ -125,6 +125,7 @@ private:
     void ShowTitle(const QString& title);
     QString NumberInList() const;
     void RefreshNumber();
+    void ShowListToPhotos();
     void TakeName(const QString& file);
     TStreamWishes StreamWishes() const;
     bool IsResumed() const; // the next time, where it was left

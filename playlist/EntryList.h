@@ -17,6 +17,7 @@ struct TPlayListEntry {
     bool Played = false;
     int LengthMs = 0;        // 0: not read yet
     bool WasFocused = false; // when the list that it comes from was saved
+    bool CameAlong = false;  // from the folder, as the neighbour of an opened file
     bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
 
     QString ShownTitle() const;

@@ -290,7 +290,7 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
             Start(listed, ByModes); // damaged ones that are listed in another order would lead to each other for ever
         } else if (!found->isEmpty()) {
             int place = backward ? std::max(IndexOfFile(lastPlayedFile), 0) : RowBehindPlayed();
-            Start(InsertEntry(place, { *found }), way);
+            Start(InsertEntry(place, { .FileName = *found, .CameAlong = true }), way);
         } else if (CurrentSettings().RepeatAlbum) {
             Start(backward ? Count() - 1 : 0, way);
         } else if (orElse) {

@@ -267,6 +267,20 @@ TEST(Visual, ALonePhotoKeepsItsPixelsAndHasNeighbours)
     EXPECT_TRUE(bench.Beats([&] { return bench.Shown() > shown; }));
     bench.Player.PlayList->PlayNextForward(true, true);
     EXPECT_TRUE(bench.Shows("b"));
+    EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName == opened; }, 500)); // the two are no slide show
+}
+
+TEST(Visual, WhatIsAddedToASlideShowGetsItsTurn)
+{
+    const QString first = Coloured("added/a.png", "red"), second = Coloured("added/b.png", "lime"),
+                  film = Film("added/c.mkv", 10);
+    VisualBench bench;
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1);
+    bench.Opening->OpenList({ { first, second }, first });
+    EXPECT_TRUE(bench.Shows("r"));
+    bench.Player.PlayList->AddEntry({ film });
+    EXPECT_TRUE(bench.Shows("g"));
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.IsRunning && bench.Player.Now.FileName == film; }));
 }
 
 TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)

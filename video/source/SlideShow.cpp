@@ -45,6 +45,24 @@ void TSlideShow::GoOnTo(const QString& name, QSize size)
     LoadOne(pictures.indexOf(name), size);
 }
 
+void TSlideShow::TakeList(QStringList list, bool nowGivesWay)
+{
+    const bool gaveWay = std::exchange(givesWay, nowGivesWay), stoodStill = isAlone && !gaveWay;
+    if (stoodStill && !givesWay && list.size() < 2)
+        return; // it keeps the neighbours that it may have taken
+    if (stoodStill)
+        Hold();
+    list.removeIf([this](const QString& name) { return damaged.contains(name); });
+    if (const QString name = ShownFile(); !name.isEmpty()) {
+        if (!list.contains(name)) // somebody has taken it out
+            list.insert(std::min(shown, list.size()), name);
+        if (list.value(shown) != name) // one that is listed twice keeps its place
+            shown = list.indexOf(name);
+    }
+    pictures = std::move(list);
+    isAlone = pictures.size() == 1;
+}
+
 void TSlideShow::TakeNeighbours()
 {
     const QString name = pictures[shown];
@@ -117,7 +135,7 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
         index = (index % pictures.size() + pictures.size()) % pictures.size();
         if (LoadOne(index, size))
             return;
-        pictures.removeAt(index);
+        damaged += pictures.takeAt(index);
         shown = index == shown ? -1 : shown - (index < shown);
         index -= backward;
     }

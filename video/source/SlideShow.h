@@ -28,8 +28,10 @@ public:
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);
-    void GoOnTo(const QString& name, QSize size); // a damaged one changes nothing
-    void Hold() { restsSince = MachineTime(); }   // the shown picture's time begins again
+    void GoOnTo(const QString& name, QSize size);      // a damaged one changes nothing
+    void Hold() { restsSince = MachineTime(); }        // the shown picture's time begins again
+    void TakeList(QStringList list, bool nowGivesWay); // in place of the one before; the shown picture stays
+    bool GivesWay() const { return givesWay; }
     Time ShownSince() const { return restsSince; }
 
     // What the next frame should have. Between pictures of their own sizes it is smaller, so that they move smoothly.
@@ -59,8 +61,9 @@ private:
     void DrawAlbumText(QSize size);
 
     const TVideoOptions& options;
-    const bool givesWay;
+    bool givesWay;
     QStringList pictures;
+    QSet<QString> damaged; // they have left it
     QSet<QString> hadTurn; // in this round of the random order
     qsizetype shown = -1;
     bool isAlone = false;

@@ -38,6 +38,12 @@ struct TSharedPicture : SampleSource {
     std::shared_ptr<const TPixels> Picture;
 };
 
+QStringList PicturesAmong(QStringList files)
+{
+    files.removeIf(std::not_fn(IsPictureName));
+    return files;
+}
+
 void DrawRandomShape(TPixels& frame)
 {
     QRandomGenerator& dice = *QRandomGenerator::global();
@@ -87,7 +93,6 @@ public:
     std::shared_ptr<TVisualizerManager> Effects;
     QString Song;
     bool GoesBack = false; // from a damaged photo
-    bool GivesWay = false;
 
     // The worker's, while there is one.
     TPixels Frame;
@@ -100,7 +105,8 @@ private:
         bool IsStopped = false, IsHeld = false;
         bool IsAskedFor = false; // the frame, though it hasn't changed
         int Steps = 0;
-        QString Next; // photo
+        QString Next;                                     // photo
+        std::optional<std::pair<QStringList, bool>> List; // photos, and whether they give way
         QString Title;
         QStringList AlbumLines;
     };
@@ -132,6 +138,7 @@ private:
     QSize frameSize;
     QString shownFile;
     Time shownSince = 0;
+    bool givesWay = false;
 
     // The worker's.
     TSoundBlock window;
@@ -170,7 +177,7 @@ QString TVideoSourceStream::ShownFile() const
 bool TVideoSourceStream::HasStood() const
 {
     std::lock_guard hold(lock);
-    return GivesWay && MachineTime() - shownSince > options.SVPersistTime * second;
+    return givesWay && MachineTime() - shownSince > options.SVPersistTime * second;
 }
 
 void TVideoSourceStream::GoOnTo(const QString& photo)
@@ -241,6 +248,7 @@ std::optional<TVideoSourceStream::TWishes> TVideoSourceStream::WaitFor(Time due,
     const TWishes now = wishes;
     wishes.Steps = 0;
     wishes.Next.clear();
+    wishes.List.reset();
     wishes.IsAskedFor = false;
     return now;
 }
@@ -276,6 +284,8 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
     const bool isAlbum = Screen() == TVideoSource::Album;
     if (isAlbum && !Show)
         Show.emplace(options, CollectAlbum());
+    if (isAlbum && now.List)
+        Show->TakeList(now.List->first, now.List->second);
     if (isAlbum && now.IsHeld)
         Show->Hold();
     if (isAlbum && !now.Next.isEmpty())
@@ -292,6 +302,7 @@ void TVideoSourceStream::NoteShown()
 {
     std::lock_guard hold(lock);
     shownFile = Show->ShownFile();
+    givesWay = Show->GivesWay();
     if (wishes.Next.isEmpty())
         shownSince = Show->ShownSince();
 }
@@ -382,12 +393,9 @@ TVideoSource::TVideoSource(
 TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack, bool givesWay)
     : stream(std::make_unique<TVideoSourceStream>(*this, context, UsualSize(context)))
 {
-    QStringList pictures = fileList;
-    pictures.removeIf(std::not_fn(IsPictureName));
     stream->Role = TVideoSourceStream::Slides;
     stream->GoesBack = goesBack;
-    stream->GivesWay = givesWay;
-    stream->Show.emplace(context.Options<TVideoOptions>(), pictures, givesWay);
+    stream->Show.emplace(context.Options<TVideoOptions>(), PicturesAmong(fileList), givesWay);
 }
 
 static QSize SizeOfStill(QSize picture)
@@ -434,6 +442,11 @@ void TVideoSource::SetTexts(const QString& title, const QStringList& albumLines)
 void TVideoSource::StepPicture(bool forward)
 {
     stream->Command([&](auto& wishes) { wishes.Steps += forward ? 1 : -1; });
+}
+
+void TVideoSource::SetList(const QStringList& fileList, bool givesWay)
+{
+    stream->Command([&, photos = PicturesAmong(fileList)](auto& wishes) { wishes.List = { photos, givesWay }; });
 }
 
 bool TVideoSource::HasStood() const { return stream->HasStood(); }
