@@ -4,6 +4,7 @@
 #include "platform/text/Files.h"
 
 #include <QStringBuilder>
+#include <QtEndian>
 
 namespace {
 
@@ -70,7 +71,8 @@ QString PlsText(std::span<const TPlayListEntry> entries, const QString& folder)
             % u"\r\nLength" % key % QString::number(entry.LengthMs) % u"\r\nPlayed" % key
             % QString::number(int(entry.Played)) % u"\r\n";
     }
-    return text % u"NumberOfEntries=" % QString::number(number) % u"\r\nVersion=2\r\n";
+    text += u"NumberOfEntries=" % QString::number(number) % u"\r\nVersion=2\r\n";
+    return text;
 }
 
 // "ByExtension": none of them.
@@ -84,15 +86,12 @@ TListFormat FormatOf(const QString& fileName)
                                                         : TListFormat::ByExtension;
 }
 
-QByteArray InUtf16(const QString& text)
+// In place: each copy of a long list would leave megabytes with the worker that saves it.
+QByteArrayView InUtf16(QString& text)
 {
-    QByteArray bytes("\xFF\xFE");
-    bytes.reserve(2 + text.size() * 2);
-    for (const QChar character : text) {
-        bytes += char(character.cell());
-        bytes += char(character.row());
-    }
-    return bytes;
+    QChar* units = text.data();
+    qToLittleEndian<quint16>(units, text.size(), units);
+    return { reinterpret_cast<const char*>(units), text.size() * 2 };
 }
 
 } // namespace
@@ -123,7 +122,9 @@ bool WriteListFile(
     case TListFormat::Pls:
         return WriteFile(fileName, PlsText(entries, folder).toUtf8(), error);
     default:
-        return WriteFile(fileName,
-            InUtf16(PlsText(entries, folder) % u"CurrentIndex=" % QString::number(currentIndex) % u"\r\n"), error);
+        QString text = PlsText(entries, folder);
+        text.prepend(QChar::ByteOrderMark);
+        text += u"CurrentIndex=" % QString::number(currentIndex) % u"\r\n";
+        return WriteFile(fileName, InUtf16(text), error);
     }
 }
