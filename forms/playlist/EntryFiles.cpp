@@ -13,6 +13,7 @@
 #include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
+#include "platform/text/FolderNames.h"
 #include "platform/threads/Background.h"
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
@@ -26,6 +27,8 @@
 #include <QDBusMessage>
 #include <QPushButton>
 #include <QSet>
+
+#include <map>
 
 namespace {
 
@@ -59,15 +62,33 @@ TURLInputForm& AskForName(TPlayer& player, const QString& caption, const QString
     return *form;
 }
 
-// Addresses, devices and the tracks of a disc can't be missed.
-bool IsMissing(const QString& name)
-{
-    const QString file = FileOfEntry(name);
-    if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
-        || IsDiscTrack(file))
-        return false;
-    return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty();
-}
+// Of the files of one folder many may be missing, and it is read only once for them.
+class TMissingFiles {
+public:
+    // Addresses, devices and the tracks of a disc can't be missed.
+    bool Has(const QString& name)
+    {
+        const QString file = FileOfEntry(name);
+        if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
+            || IsDiscTrack(file))
+            return false;
+        return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && !IsThereIgnoringCase(file);
+    }
+
+private:
+    bool IsThereIgnoringCase(const QString& file)
+    {
+        const QString folder = FolderOfFile(file);
+        const auto [names, isNew] = folders.try_emplace(folder);
+        if (isNew) {
+            for (const FolderName& entry : NamesIn(FindIgnoringCase(folder)))
+                names->second += FoldedName(NameInFolder(entry.Name));
+        }
+        return names->second.contains(FoldedName(NameInFolder(file)));
+    }
+
+    std::map<QString, QSet<QString>> folders;
+};
 
 } // namespace
 
@@ -210,8 +231,9 @@ void RemoveMissingEntries(TPlayer& player)
     TPlayList& list = *player.PlayList;
     const auto missing = std::make_shared<QSet<QString>>();
     const auto look = [missing, entries = list.Entries().Copy()] {
+        TMissingFiles files;
         for (const TPlayListEntry& entry : entries) {
-            if (IsMissing(entry.FileName))
+            if (files.Has(entry.FileName))
                 missing->insert(entry.FileName);
         }
     };
