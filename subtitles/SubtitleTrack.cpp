@@ -32,6 +32,7 @@ void TSubtitleTrack::Clear()
     Packed.reset();
     Script.reset();
     NamesClasses = false;
+    IsTyped = false;
     TimeScale = 1;
     Kind = TextLines;
     Loaded = false;

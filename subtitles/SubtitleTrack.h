@@ -148,6 +148,7 @@ public:
     TKind Kind = TextLines;
     bool Loaded = false;
     bool IsStream = false; // it is fed by a stream inside the media, and FileName is that one's name
+    bool IsTyped = false;  // while it plays; it goes on so when it has been saved
     bool IsPart = false;   // it has no lines but those that such a stream has given so far
     TrackFlags StreamFlags;
     double TimeScale = 1; // of lines that are still to come

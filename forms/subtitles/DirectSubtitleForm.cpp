@@ -21,6 +21,7 @@ namespace {
 
 constexpr auto typedTrackName = "*Eng";
 constexpr int64_t largestFile = 4 << 20;
+constexpr size_t mostForTheMoment = 3; // lines; who types more will want to keep them
 
 constexpr TMessage typedHint { "DirectSubTypedHint",
     "Enter: 모두 표시    Shift+Enter: 이 줄만 표시    Ctrl+Enter: 줄 바꿈" };
@@ -44,9 +45,10 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
 {
     const int64_t now = FilePositionMs(player);
     player.Subtitles->Change([&](TSubtitleSet& set) {
-        if (set.Current().FileName != typedTrackName) {
+        if (!set.Current().IsTyped) {
             set.Tracks[size_t(set.CurrentNumber())] = NewSubtitleDocument(*player.Settings);
             set.Current().FileName = typedTrackName;
+            set.Current().IsTyped = true;
             set.Current().EnsureClass();
             set.Current().DefaultClass = 0;
         }
@@ -55,7 +57,8 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
         const int start = ScaledTime(now - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
         track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last
         SetLineMarkup(track, InsertLine(track, index, { .Start = start }), EscapeBrackets(text), true);
-        track.Changes = 0; // typed for the moment
+        if (track.Source.isEmpty() && track.Classes[size_t(index)].Lines.size() <= mostForTheMoment)
+            track.Changes = 0;
     });
 }
 

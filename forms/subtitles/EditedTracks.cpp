@@ -71,8 +71,12 @@ void TEditedTracks::SubtitlesChanged()
     const TSubtitleSet& set = player.Subtitles->Set();
     const QString film = OpenFilm(player);
     for (const auto& track : set.Tracks) {
-        if (track->Changes > 0 && !Find(track))
-            all.push_back({ .Track = track, .Film = film, .Id = IdOf(film, track->FileName) });
+        if (track->Changes == 0 || Find(track))
+            continue;
+        QString id = IdOf(film, track->FileName);
+        while (std::ranges::any_of(all, [&](const TEdited& other) { return other.Id == id && !other.IsShown; }))
+            id = IdOf(film, id); // that one had gone before, and is still to be saved
+        all.push_back({ .Track = track, .Film = film, .Id = id });
     }
     QStringList shown;
     for (TEdited& edited : all) {
@@ -89,6 +93,15 @@ void TEditedTracks::SubtitlesChanged()
     std::erase_if(all, [&](const TEdited& edited) { // a track to which a file is appended goes on in a new one
         return edited.Track->Changes == 0 || (!edited.IsShown && shown.contains(edited.Id));
     });
+}
+
+// A file that is opened again comes with what was changed in it.
+void TEditedTracks::SubtitlesLoaded(const QString& name)
+{
+    for (const TEdited& edited : std::vector(all)) {
+        if (!edited.IsShown && !name.isEmpty() && edited.Film == OpenFilm(player) && FileOfTrack(*edited.Track) == name)
+            PutBack(edited);
+    }
 }
 
 void TEditedTracks::Heartbeat(bool isSlow)
@@ -138,6 +151,7 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteBinaryData("Encoding", copy->Encoding);
     key.WriteBinaryData("Source", SumOf(copy->Source));
     key.WriteBool("IsPart", copy->IsPart);
+    key.WriteBool("IsTyped", copy->IsTyped);
     key.WriteInteger("Shift", edited.Shift);
     key.WriteBool("Asked", edited.Asked == edited.Kept);
     InOrder(edited.Id, [copy, name = DraftOf(edited.Id), &problem = keeper->Problem] {
@@ -177,6 +191,7 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
         track->FileName = key.ReadString("File");
         track->Encoding = key.ReadBinaryData("Encoding");
         track->IsPart = key.ReadBool("IsPart");
+        track->IsTyped = key.ReadBool("IsTyped");
         track->Changes = 1;
         PutBack({ .Track = track,
             .Film = film,
@@ -225,7 +240,6 @@ void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
         return Offer(edited);
     player.Subtitles->Change([&](TSubtitleSet& set) {
         TSubtitleTrack& track = *edited.Track;
-        const bool isOfFile = !FileOfTrack(track).isEmpty();
         track.IsStream = false;
         for (TCaptionClassList& list : track.Classes)
             list.Offset += edited.Shift - set.SyncOffset;
@@ -234,7 +248,7 @@ void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
             track.FileOffset = (*place)->FileOffset;
             track.FileClass = (*place)->FileClass;
             *place = edited.Track;
-        } else if (isOfFile && set.Tracks[0]->FileName.isEmpty()) {
+        } else if (!track.IsPart && set.Tracks[0]->FileName.isEmpty()) {
             set.Tracks[0] = edited.Track;
         } else {
             set.Add(edited.Track);

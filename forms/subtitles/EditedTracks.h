@@ -26,6 +26,7 @@ private:
     struct TKeeper;
 
     void SubtitlesChanged() override;
+    void SubtitlesLoaded(const QString& name) override;
     void ItemOpened() override;
     void BecameIdle(bool) override { Ask(); }
     void Heartbeat(bool isSlow) override;

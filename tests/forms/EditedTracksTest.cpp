@@ -1,7 +1,9 @@
 #include "forms/subtitles/EditedTracks.h"
 
 #include "core/texts/MessageTable.h"
+#include "forms/subtitles/DirectSubtitleForm.h"
 #include "forms/subtitles/TrackSaving.h"
+#include "platform/text/FileName.h"
 #include "subtitles/LineEditing.h"
 #include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
@@ -106,6 +108,51 @@ TEST_F(EditedTracks, AreOfferedWhereABetterFileHasComeMeanwhile)
     EXPECT_TRUE(says("better"));
     ButtonOfQuestion("&Yes")->click();
     EXPECT_TRUE(bench.Until([&] { return says("new"); }));
+}
+
+TEST_F(EditedTracks, AreThereWhenAnotherFileGivesWayToTheirsAgain)
+{
+    const QString film = Film("edited/film.mkv", 30);
+    const QByteArray text = "1\n00:00:01,000 --> 00:00:05,000\n";
+    const QString file = Text("edited/film.srt", text + "old\n"), other = Text("other.srt", text + "other\n");
+    Bench bench;
+    const TEditedTracks edited { bench.Player };
+    const auto says = [&](const QString& words) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == words;
+    };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film) && says("old"));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    bench.Subtitles->LoadSubtitleFile(other);
+    ASSERT_TRUE(bench.Until([&] { return says("other"); }));
+    bench.Subtitles->LoadSubtitleFile(file);
+    EXPECT_TRUE(bench.Until([&] { return says("new"); }));
+}
+
+TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
+{
+    const QString film = Film("typed/film.mkv", 30), file = WithExtension(film, u".smi");
+    Bench bench;
+    const TEditedTracks edited { bench.Player };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto type = [&](const QString& text, int start) {
+        bench.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = -start; });
+        SendDirectSubtitle(bench.Player, text);
+        bench.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = 0; });
+    };
+    type("only for the moment", 1000);
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Changes, 0);
+    for (const int start : { 2000, 3000, 4000 })
+        type("work", start);
+    EXPECT_GT(bench.Subtitles->GetSubtitleTrack()->Changes, 0);
+
+    TTrackSaving(bench.Player).UnderFilmsName(TSubtitleText::AsRead);
+    ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == file; }));
+    type("more", 9000);
+    TTrackSaving(bench.Player).IntoItsFile();
+    EXPECT_TRUE(bench.Until([&] { return ReadFile(file).value_or("").contains("more"); }));
+    EXPECT_EQ(ReadFile(file).value_or("").count("work"), 3);
 }
 
 TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
