@@ -63,14 +63,21 @@ int LineAround(const std::vector<TCaptionLine>& lines, const TCaptionLine& added
     return -1;
 }
 
+// The next one is blank, and is there for this one's end.
+bool IsEndedByNext(const std::vector<TCaptionLine>& lines, int index)
+{
+    const TCaptionLine& line = lines[size_t(index)];
+    const TCaptionLine* next = index + 1 < std::ssize(lines) ? &line + 1 : nullptr;
+    return next && IsBlank(*next) && !IsBlank(line) && (!HasEnd(line) || std::abs(next->Start - EndOf(line)) <= 1);
+}
+
 // Its time goes to the line before, where they touched; else what ended it goes too.
 TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, int gapBelow)
 {
     const int before = LineUntil(lines, index, gapBelow);
+    const bool isEnded = IsEndedByNext(lines, index);
     const TCaptionLine line = std::move(lines[size_t(index)]);
     const auto next = lines.erase(lines.begin() + index);
-    const bool isEnded = next != lines.end() && IsBlank(*next) && !IsBlank(line)
-        && (!HasEnd(line) || std::abs(next->Start - EndOf(line)) <= 1);
     if (before >= 0 && HasEnd(lines[size_t(before)]) && (HasEnd(line) || isEnded))
         EndAt(lines[size_t(before)], HasEnd(line) ? EndOf(line) : next->Start);
     else if (before < 0 && isEnded)
@@ -242,7 +249,14 @@ TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int6
 {
     TLinePlaces shifted;
     std::ranges::copy_if(places, std::back_inserter(shifted), [&](TLinePlace at) { return LineAt(document, at); });
+    TLinePlaces withEnds = shifted;
     for (const TLinePlace place : shifted) {
+        if (IsEndedByNext(document.Classes[size_t(place.Class)].Lines, place.Line))
+            withEnds.push_back({ place.Class, place.Line + 1 });
+    }
+    std::ranges::sort(withEnds);
+    withEnds.erase(std::ranges::unique(withEnds).begin(), withEnds.end());
+    for (const TLinePlace place : withEnds) {
         if (int& start = LinesToChange(document, place.Class)[size_t(place.Line)].Start; start < LyricsSyncBase)
             start = ScaledTime(start + ms, 1);
     }

@@ -78,6 +78,16 @@ TEST(LineEditing, AMovedLineKeepsItsLengthInEveryFormat)
     }
 }
 
+TEST(LineEditing, ShiftedLinesTakeTheirEndsAlongInEveryFormat)
+{
+    for (const char* file : formats) {
+        SCOPED_TRACE(file);
+        TDocument document(file);
+        ShiftLines(document.Track, { { 0, 0 } }, 2500);
+        EXPECT_EQ(ShownAt(document.Track, { 3400, 3600, 5100, 7400, 7600, 8100 }), "|a|a|a||z");
+    }
+}
+
 // A sign stands above two lines, the first of which has a second speaker.
 TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
 {
