@@ -15,6 +15,7 @@ std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classInde
 // ---- neighbours -----------------------------------------------------------------------------------
 
 constexpr int mostTogether = 100; // lines that stand at once begin so near to each other
+constexpr int usualLength = 5000; // ms, of a line that is added where the others say their ends
 
 bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
 bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; } // of its own; else the next one ends it
@@ -186,8 +187,13 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
             EndAt(line, EndOf(before));
         EndAt(before, line.Start - 1);
     }
+    const bool needsEnd = !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
     const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
     lines.insert(lines.begin() + index, std::move(line));
+    if (needsEnd) { // or it would stand through a long pause
+        lines[size_t(index)].Duration = usualLength;
+        EndInTime(lines, index, std::ranges::any_of(lines, IsBlank));
+    }
     return { classIndex, index };
 }
 
@@ -206,7 +212,8 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
     const bool isLast = place.Line + 1 == std::ssize(lines);
     const int64_t end = HasEnd(line) ? EndOf(line) : isLast ? INT32_MAX : lines[size_t(place.Line) + 1].Start;
     const int before = LineUntil(lines, place.Line, 2);
-    const bool movesBorder = before >= 0 && HasEnd(lines[size_t(before)]) == HasEnd(line)
+    const bool isEnd = before >= 0 && IsBlank(line) && !HasEnd(line); // of the line before
+    const bool movesBorder = before >= 0 && (isEnd || HasEnd(lines[size_t(before)]) == HasEnd(line))
         && start > lines[size_t(before)].Start && start < end;
     const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
     if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
@@ -225,7 +232,9 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
             lines[size_t(place.Line)].Duration = 0;
         return place;
     }
-    if (movesBorder && HasEnd(line)) {
+    if (movesBorder && isEnd && HasEnd(lines[size_t(before)])) {
+        EndAt(lines[size_t(before)], start);
+    } else if (movesBorder && HasEnd(line)) {
         EndAt(lines[size_t(before)], start - 1);
         line.Duration = int(end - start);
     }

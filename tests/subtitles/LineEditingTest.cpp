@@ -88,6 +88,26 @@ TEST(LineEditing, ShiftedLinesTakeTheirEndsAlongInEveryFormat)
     }
 }
 
+TEST(LineEditing, ABlankLineMovesTheEndOfTheOneBeforeInEveryFormat)
+{
+    for (const char* file : formats) {
+        SCOPED_TRACE(file);
+        TDocument document(file);
+        for (const int end : { 6500, 3000, 7000 }) {
+            MoveLine(document.Track, { 0, 1 }, end);
+            EXPECT_EQ(ShownAt(document.Track, { end - 100, end + 100, 8100 }), "a||z");
+        }
+    }
+}
+
+TEST(LineEditing, ALineThatIsAddedInALongPauseEndsBeforeTheNext)
+{
+    TDocument document("1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:01:00,000 --> 00:01:09,000\nz\n");
+    SetLineMarkup(document.Track, InsertLine(document.Track, 0, { .Start = 20'000 }), "new", true);
+    SetLineMarkup(document.Track, InsertLine(document.Track, 0, { .Start = 57'000 }), "near", true);
+    EXPECT_EQ(ShownAt(document.Track, { 4000, 19'000, 21'000, 26'000, 58'000, 61'000 }), "a||new||near|z");
+}
+
 // A sign stands above two lines, the first of which has a second speaker.
 TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
 {
