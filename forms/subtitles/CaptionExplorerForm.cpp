@@ -145,6 +145,7 @@ TCaptionExplorerForm::TCaptionExplorerForm(TPlayer& player)
     editor->Edited = [this](TLinePlace place) { ShowEdited(place); };
     status->setProperty("IsData", true);
     status->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    status->setWordWrap(true);
 
     Rows().setContentsMargins(Look::RowGap, Look::RowGap, Look::RowGap, Look::RowGap);
     Rows().setSpacing(GroupGap);
