@@ -46,6 +46,7 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
     const int64_t now = FilePositionMs(player);
     player.Subtitles->Change([&](TSubtitleSet& set) {
         if (!set.Current().IsTyped) {
+            set.Slots[0].Source = set.FileNumber(); // a stream stays beside it
             set.Tracks[size_t(set.CurrentNumber())] = NewSubtitleDocument(*player.Settings);
             set.Current().FileName = typedTrackName;
             set.Current().IsTyped = true;

@@ -183,6 +183,8 @@ TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
     ASSERT_TRUE(opens(film) && isBack());
     ButtonOfQuestion("&No")->click();
     EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
+    SendDirectSubtitle(bench.Player, "typed");
+    EXPECT_TRUE(bench.Subtitles->Set().Tracks[1]->IsStream);
 }
 
 TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
