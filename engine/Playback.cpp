@@ -103,6 +103,7 @@ void TPlayback::Take(std::shared_ptr<FilterGraph> opened, std::unique_ptr<ITrans
     });
     SetRange(start, end);
     tooLongGap = IsWebAddress(player.Now.FileName) ? 0 : std::numeric_limits<Time>::max();
+    wasTooLong = false;
     RepeatCount = Options.NorRepeatCnt;
     RepeatPasses = 0;
     heardBranch = 0;

@@ -152,6 +152,7 @@ private:
     std::optional<Time> wantedPlace;    // until the graph has sought it
     Time tooLongGap = 0;                // behind a key frame, to be decoded for a place that a person has chosen
     QTimer exactTimer;                  // for the decoding of a shorter one
+    bool wasTooLong = false;            // the last gap that was tried
 
     bool hasEnded = false;
     bool endWaits = false;           // for an opening that is under way

@@ -71,15 +71,18 @@ Time TPlayback::SeekTo(Time position, TSeeking how)
     return position - rangeStart;
 }
 
-// What lies between the key frame and the chosen place takes too long to decode.
+// What lies between the key frame and the chosen place takes too long to decode. Once, a drive may have had to wake up.
 void TPlayback::GiveUpExactness()
 {
-    if (!graph || !wantedPlace || graph->Settle(0))
+    if (!graph || !wantedPlace || graph->Settle(0)) {
+        wasTooLong = false;
         return;
+    }
     const TKeyFrame frame = KeyFrameFor(*wantedPlace, {});
     if (frame == keyFrames.end())
         return;
-    tooLongGap = *wantedPlace - *frame;
+    if (std::exchange(wasTooLong, true))
+        tooLongGap = *wantedPlace - *frame;
     MoveToKeyFrame(frame, false);
     host.ShowMessage(goesOnFromMsg.With(FormatSecondsText((*frame - rangeStart) / second)));
 }

@@ -5,6 +5,8 @@
 
 #include <QScopeGuard>
 
+#include <thread>
+
 TEST(Playing, FilesFoldersAndListsPlayInTurnAndThenTheEndModeActs)
 {
     const QuickClock clock(4);
@@ -260,6 +262,27 @@ TEST(Playing, NothingMovesAgainstTheDirectionOfASeek)
     for (const int seconds : { 7, 7, 7, -7 })
         steps(seconds);
     EXPECT_NEAR(rests(), 20, 0.05);
+}
+
+TEST(Playing, AfterADriveHasWokenUpAClickLeadsToItsPlaceAgain)
+{
+    Bench bench;
+    const QString film = Film("long.mkv", 60);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.HasKeyFrames; }));
+    TPlayback& playback = *bench.Playback;
+    playback.PausePlayback();
+    const auto comesTo = [&](int place) {
+        return bench.Until([&] {
+            return playback.Graph()->Settle(0) && std::abs(playback.GetMediaPosition() - place * second) < second / 20;
+        });
+    };
+    playback.Graph()->Later([](FilterGraph&) { std::this_thread::sleep_for(std::chrono::seconds(1)); });
+    playback.SeekTo(22 * second);
+    EXPECT_TRUE(comesTo(20));
+    playback.SeekTo(34 * second);
+    EXPECT_TRUE(comesTo(34));
 }
 
 // Their times begin a little behind the film's start, and may lie unevenly apart.
