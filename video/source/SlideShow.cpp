@@ -143,14 +143,11 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
 
 bool TSlideShow::BeginsTransition() const { return isPending && options.SVSelectEffect != TTransition::None; }
 
-QSize TSlideShow::FrameSize() const
-{
-    return BeginsTransition() || transition.IsRunning() ? passage : SizeOf(*picture);
-}
+QSize TSlideShow::FrameSize() const { return IsMoving() ? passage : SizeOf(*picture); }
 
 std::shared_ptr<const TPixels> TSlideShow::AtRest()
 {
-    if (IsEmpty() || picture->IsEmpty() || BeginsTransition() || transition.IsRunning())
+    if (IsEmpty() || picture->IsEmpty() || IsMoving())
         return nullptr;
     isPending = isInFrame = false;
     return picture;
@@ -182,6 +179,12 @@ void TSlideShow::Interrupted()
 {
     transition.End();
     isInFrame = false;
+}
+
+void TSlideShow::Finish()
+{
+    Interrupted();
+    isPending = false;
 }
 
 void TSlideShow::DrawAlbumText(QSize size)

@@ -45,6 +45,8 @@ public:
     bool Draw(TPixels& frame, const QStringList& lines);
     bool HasChangedFrame() const { return hasChangedFrame; } // with the last Draw
     void Interrupted();                                      // something else was drawn into the frame
+    bool IsMoving() const { return BeginsTransition() || transition.IsRunning(); }
+    void Finish(); // the transition: the picture is shown at once
 
 private:
     struct TText {

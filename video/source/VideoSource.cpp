@@ -77,6 +77,7 @@ public:
     QString ShownFile() const;
     bool HasStood() const;
     void GoOnTo(const QString& photo);
+    bool LeaveTransition();
     template <class Change> void Command(Change change)
     {
         std::lock_guard hold(lock);
@@ -138,7 +139,7 @@ private:
     QSize frameSize;
     QString shownFile;
     Time shownSince = 0;
-    bool givesWay = false;
+    bool givesWay = false, isMoving = false;
 
     // The worker's.
     TSoundBlock window;
@@ -188,6 +189,13 @@ void TVideoSourceStream::GoOnTo(const QString& photo)
     });
 }
 
+// True: one was under way. It ends when the stream begins anew.
+bool TVideoSourceStream::LeaveTransition()
+{
+    std::lock_guard hold(lock);
+    return Role == Slides && std::exchange(isMoving, false);
+}
+
 std::vector<MediaType> TVideoSourceStream::Types() const
 {
     std::lock_guard hold(lock);
@@ -199,6 +207,8 @@ std::vector<MediaType> TVideoSourceStream::Types() const
 Result TVideoSourceStream::Activate()
 {
     const Result result = OutputPin::Activate();
+    if (Show)
+        Show->Finish();
     Command([](TWishes& all) { all.IsAskedFor = true; });
     worker = std::jthread([this](const std::stop_token& stop) { Work(stop); });
     return result;
@@ -303,6 +313,7 @@ void TVideoSourceStream::NoteShown()
     std::lock_guard hold(lock);
     shownFile = Show->ShownFile();
     givesWay = Show->GivesWay();
+    isMoving = Show->IsMoving();
     if (wishes.Next.isEmpty())
         shownSince = Show->ShownSince();
 }
@@ -461,6 +472,11 @@ void TVideoSource::DeliverAgain()
 void TVideoSource::SetHeld(bool held)
 {
     stream->Command([&](auto& wishes) { wishes.IsHeld = held; });
+    FilterGraph* graph = Graph();
+    if (!held || !graph || graph->GetState() != State::Paused || !stream->LeaveTransition())
+        return;
+    (void)graph->Stop(); // else a mixture of two photos stays on the screen
+    (void)graph->Pause();
 }
 
 void TVideoSource::SetStopped(bool stopped)

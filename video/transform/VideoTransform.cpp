@@ -459,8 +459,11 @@ bool TVideoTransform::RepaintStill()
             Graph()->Later([isPhoto = bool(askSource)](FilterGraph& graph) {
                 if (!isPhoto)
                     return (void)graph.Seek(graph.Position());
+                const State wanted = graph.GetState(); // a person may have gone on meanwhile
+                if (wanted == State::Stopped)
+                    return;
                 (void)graph.Stop(); // it can't seek, and comes anew when it begins
-                (void)graph.Pause();
+                (void)(wanted == State::Running ? graph.Run() : graph.Pause());
             });
         }
         return false;
