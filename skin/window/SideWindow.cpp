@@ -438,17 +438,17 @@ bool TSideWindow::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::Resize && !isWindow() && watched == parent())
         setGeometry(parentWidget()->rect());
     if (watched == player.Window)
-        MainChanges(event->type());
+        MainChanges(*event);
     return false;
 }
 
-void TSideWindow::MainChanges(QEvent::Type how)
+void TSideWindow::MainChanges(const QEvent& event)
 {
-    switch (how) {
+    const SizeMove& mover = player.Skin->Layout().Mover;
+    switch (event.type()) {
     case QEvent::Resize:
-        isToSettle |= !player.Skin->Layout().Mover.IsSizing();
-        [[fallthrough]];
-    case QEvent::Move:
+    case QEvent::Move: // the player's own move may take a glued window beyond the screen
+        isToSettle |= event.type() == QEvent::Resize ? !mover.IsSizing() : !mover.IsActive() && !event.spontaneous();
         if (isWindow() && isVisible())
             resting.start();
         break;

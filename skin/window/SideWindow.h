@@ -78,7 +78,7 @@ private:
     void MakeSticky();
     void UpdateRegion();
     void SetActive(bool active);
-    void MainChanges(QEvent::Type how);
+    void MainChanges(const QEvent& event);
     void Rests();
     void StorePlace();
     void Settle();

@@ -146,6 +146,10 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
         side.GoTo(side.ChosenPlace()); // as songs and films do, each of which have places of their own
         grow(100);
         EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
+        window->Player().Frame->SetPlace(place.translated(0, screen.bottom() - place.bottom()));
+        EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "nor at the lower edge";
+        window->Player().Frame->SetPlace(place);
+        EXPECT_TRUE(Until([&] { return isBelow(*window); }));
     }
     area.WriteInteger("HeightLen", 60);
     {
