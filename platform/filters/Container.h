@@ -51,6 +51,8 @@ public:
     virtual PacketPtr Read() { return ReadNext(); }
     Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
     std::optional<Time> DecodingTimeOf(const AVPacket& packet) const;
+    // So much of the film before that place isn't to be had, since the last seek. No film waits there.
+    virtual Time LeftOutBefore(Time /*place*/) const { return 0; }
     bool HasLostServer() const; // so Read gave nothing, though there is more
 
     // To the last key frame at or before `position` (media time), or to the next one from there; Read goes on with it.

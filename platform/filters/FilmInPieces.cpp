@@ -50,6 +50,8 @@ bool FilmInPieces::Jump(Time position, KeyFrame which)
         isThere = Container::Jump(position, which) || (isHls && position < second && GoToFirstPiece());
     }
     soughtLast = position;
+    mayLeap = false;
+    leaps.clear();
     fronts.clear();
     if (source->Servers)
         (void)source->Servers->HasLostPiece();         // it closes those that were being read
@@ -101,7 +103,12 @@ bool FilmInPieces::MissesPieces(const AVPacket* next)
     const bool isCut = source->Servers && source->Servers->HasLostPiece();
     if (!source->Servers || !CanSeek() || mainStream < 0 || !Duration() || source->Servers->HasGivenUp())
         return false;
-    return (isCut && !(next && returns >= enoughReturns)) || (!isHls && IsBehindGap(next));
+    const bool isGivenUp = isCut && next && returns >= enoughReturns;
+    if (source->Servers->HasLeftOutPiece() || isGivenUp) {
+        mayLeap = true;
+        timeLine.AllowGap();
+    }
+    return (isCut && !isGivenUp) || (!isHls && IsBehindGap(next));
 }
 
 bool FilmInPieces::IsBehindGap(const AVPacket* next)
@@ -130,11 +137,13 @@ bool FilmInPieces::GoBack()
         return false;
     answeredReturns += std::exchange(isAnswered, false);
     const auto known = fronts;
+    const auto knownLeaps = leaps;
     Time from = fronts.empty() ? soughtLast : std::numeric_limits<Time>::max();
     for (const auto& [stream, front] : fronts)
         from = std::min(from, front.Start);
     (void)GoTo(from, KeyFrame::Before); // where that fails, nothing comes
     fronts = known;
+    leaps = knownLeaps;
     for (auto& [stream, front] : fronts)
         front.ComesAgain = true;
     return true;
@@ -153,7 +162,26 @@ bool FilmInPieces::HasComeBefore(const AVPacket& packet)
         isAnswered |= returns > 0;
         return true;
     }
+    if (front != fronts.end())
+        NoteLeap(stream, front->second.End, *start);
     fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, stream.time_base, graphTime) };
     returns = answeredReturns = 0;
     return false;
+}
+
+// Where pictures and sound have lists of their own, the other one may go on meanwhile.
+void FilmInPieces::NoteLeap(const AVStream& stream, Time from, Time to)
+{
+    const bool isAlone = std::ranges::all_of(
+        Streams(), [&](const AVStream* other) { return other->id == stream.id || other->discard >= AVDISCARD_ALL; });
+    if (!mayLeap || !isHls || !isAlone || to <= from + second)
+        return;
+    mayLeap = false;
+    leaps[to - second / 2] = LeftOutBefore(from) + to - from;
+}
+
+Time FilmInPieces::LeftOutBefore(Time place) const
+{
+    const auto next = leaps.upper_bound(place);
+    return next == leaps.begin() ? 0 : std::prev(next)->second;
 }

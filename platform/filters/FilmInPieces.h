@@ -14,6 +14,7 @@ public:
     bool CanReadAhead() const override;
     bool IsInPieces() const override;
     std::optional<Time> Seek(Time position, KeyFrame which) override;
+    Time LeftOutBefore(Time place) const override;
 
 protected:
     bool GoTo(Time position, KeyFrame which) override;
@@ -27,6 +28,7 @@ private:
     bool MissesPieces(const AVPacket* next);
     bool IsBehindGap(const AVPacket* next);
     bool GoBack();
+    void NoteLeap(const AVStream& stream, Time from, Time to);
 
     const bool isHls;
     std::unique_ptr<PieceReader> reader; // null: libavformat reads the film
@@ -38,8 +40,10 @@ private:
     };
     std::map<int, Front> fronts; // of its streams, since the last seek
     Time soughtLast = 0;
-    int returns = 0;         // to pieces that are missing, since the last new packet
-    int answeredReturns = 0; // those after which known packets came again
-    bool isAnswered = false; // the last one
-    bool hasGaps = false;    // of its own
+    int returns = 0;            // to pieces that are missing, since the last new packet
+    int answeredReturns = 0;    // those after which known packets came again
+    bool isAnswered = false;    // the last one
+    bool hasGaps = false;       // of its own
+    bool mayLeap = false;       // a piece was left out, and nothing behind it has come yet
+    std::map<Time, Time> leaps; // how much was left out, by where the film goes on
 };

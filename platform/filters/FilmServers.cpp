@@ -158,7 +158,7 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
 {
     constexpr int enoughAttempts = 3; // where only this piece fails
     const bool isFilm = !film.pb;     // or its list
-    bool isLast = asksOnce;
+    bool isLast = asksOnce || leftOut.contains(url);
     auto patience = isFilm ? longestAtFirst : silence;
     for (int attempts = 1;; attempts++, patience = std::min<std::chrono::microseconds>(patience * 2, longestWait)) {
         AVDictionary* options = nullptr;
@@ -182,6 +182,8 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             withoutLength.insert(*bytes);
         if (error >= 0 && !isFilm)
             pieces.insert(*bytes);
+        if (error >= 0)
+            leftOut.erase(url);
         if (error >= 0 && isFilm) {
             // For what it connects to later, and for all pieces of a DASH film.
             av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
@@ -190,6 +192,10 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         }
         if (error == AVERROR(EIO) && !isOpen)
             NoteDoubt(url, film.interrupt_callback);
+        if (error < 0 && isOpen && !asksOnce && (IsRefused(error) || isLast)) {
+            hasLeftOutPiece = true;
+            leftOut.insert(url);
+        }
         if (error >= 0 || !isOpen || IsRefused(error) || isLast)
             return error;
         isLast = attempts >= enoughAttempts && HasNextPiece(film, url);

@@ -24,6 +24,9 @@ public:
     // A piece broke off since this was asked last, and libavformat has gone on with the next one.
     bool HasLostPiece() { return std::exchange(hasLostPiece, false); }
 
+    // A piece wasn't to be had since this was asked last, and libavformat goes on behind it.
+    bool HasLeftOutPiece() { return std::exchange(hasLeftOutPiece, false); }
+
 private:
     int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
     bool HasNextPiece(AVFormatContext& film, const QByteArray& piece);
@@ -46,6 +49,8 @@ private:
     bool isOpen = false;               // the film
     bool asksOnce = false;             // for what follows
     bool hasLostPiece = false;
+    bool hasLeftOutPiece = false;
+    std::set<QByteArray> leftOut; // pieces, which nobody waits for again
 };
 
 // What the server of those bytes has answered: "location".

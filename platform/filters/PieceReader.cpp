@@ -127,6 +127,7 @@ struct PieceReader::Part {
     PacketPtr Next;
     double Early = 0; // so many seconds its first packet was, by its own time
     TimeLine Times { false };
+    bool HasCuts = false;
     std::map<int, int64_t> Ends; // of the last packets, by their own times
 };
 
@@ -239,6 +240,7 @@ bool PieceReader::Open(size_t number, double position)
     const QByteArray text = ListFrom(list->Text, piece);
 
     auto part = std::make_unique<Part>();
+    part->HasCuts = list->Text.contains(cutTag);
     auto* const buffer = static_cast<uint8_t*>(av_memdup(text.constData(), size_t(text.size())));
     part->Bytes = avio_alloc_context(buffer, int(text.size()), 0, nullptr, nullptr, nullptr, nullptr);
     part->Bytes->buf_end = buffer + text.size();
@@ -267,7 +269,7 @@ bool PieceReader::Open(size_t number, double position)
         return false;
     if (part->Next && part->Next->dts != AV_NOPTS_VALUE) {
         const double early = pieces[piece] - begin - double(TimeOfNext(*part)) / second;
-        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || list->Text.contains(cutTag);
+        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || part->HasCuts;
         part->Early = mayBeEarly && std::abs(early) >= 1 ? early : 0;
         part->Times.Restart({}, Time(part->Early * second));
         MendTimes(*part);
@@ -310,6 +312,8 @@ void PieceReader::MendTimes(Part& part) const
     }
     if (next.dts == AV_NOPTS_VALUE)
         return;
+    if (!part.HasCuts) // then only what can't be had makes them leap
+        part.Times.AllowGap();
     const Time shift =
         part.Times.ShiftOf(next.stream_index, TimeOfNext(part), av_rescale_q(next.duration, base, graphTime));
     for (int64_t* time : { &next.pts, &next.dts }) {

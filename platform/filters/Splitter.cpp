@@ -296,7 +296,16 @@ Splitter::Packet Splitter::Read()
         if (packet->pos == song.lastPacket && song.padding > 0)
             CutSound(*packet, 0, av_rescale(song.padding, stream.codecpar->sample_rate, second));
     }
+    const Time leftOut = packet ? container->LeftOutBefore(container->TimeOf(*packet)) : 0;
+    if (leftOut) {
+        const AVRational base = container->Streams()[size_t(packet->stream_index)]->time_base;
+        for (int64_t* time : { &packet->pts, &packet->dts }) {
+            if (*time != AV_NOPTS_VALUE)
+                *time -= av_rescale_q(leftOut, graphTime, base);
+        }
+    }
     Packet stamped = Stamped(std::move(packet));
+    stamped.leftOut = leftOut;
     if (stamped.bytes && !playedSounds.empty()) {
         if (const auto played = playedSounds.find(stamped.bytes->stream_index); played != playedSounds.end()) {
             stamped.bytes->stream_index = played->second.Known;

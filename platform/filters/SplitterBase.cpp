@@ -247,7 +247,7 @@ void SplitterBase::Start()
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
         pin->queuedTo = segment;
-        pin->suppliedTo = pin->packetLength = pin->lastStart = 0;
+        pin->suppliedTo = pin->packetLength = pin->lastStart = pin->leftOut = 0;
         pin->front.reset();
         pin->doubted.clear();
         pin->wentBack = pin->inARow = 0;
@@ -630,7 +630,8 @@ void SplitterBase::NoteEnd(const Packet& packet)
     const auto start = packet.Start();
     if (!pin || pin->group == subtitleGroup || !start)
         return;
-    lastEnd = std::max(lastEnd, *start + av_rescale_q(packet.bytes->duration, packet.bytes->time_base, graphTime));
+    const Time length = av_rescale_q(packet.bytes->duration, packet.bytes->time_base, graphTime);
+    lastEnd = std::max(lastEnd, *start + packet.leftOut + length);
     if (!IsLive() && lastEnd > duration + second / 2) { // a growing file, or a container that doesn't know
         isMeasured = true;
         ChangeDuration(lastEnd);
@@ -719,6 +720,11 @@ bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
 
     if (queued.types && Failed(pin.ChangeToOneOf(*queued.types)))
         return true; // nothing below could take it, but what follows may fit again
+    if (std::exchange(pin.leftOut, queued.leftOut) != queued.leftOut) {
+        pin.DeliverNewSegment(segment + queued.leftOut, stopAt, rate);
+        if (FilterGraph* graph = Graph(); graph && packet->pts != AV_NOPTS_VALUE)
+            graph->Leap(streamTime(packet->pts), segment + queued.leftOut);
+    }
     SampleRef sample = pin.GetBuffer();
     if (!sample)
         return false;
@@ -726,7 +732,7 @@ bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
         sample->start = streamTime(packet->pts);
         if (packet->duration > 0)
             sample->stop = streamTime(packet->pts + packet->duration);
-        position = segment + Time(double(*sample->start) * rate);
+        position = segment + queued.leftOut + Time(double(*sample->start) * rate);
         if (stopAt && position >= stopAt) {
             (void)pin.DeliverEndOfStream();
             return false;

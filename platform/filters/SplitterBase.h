@@ -58,6 +58,7 @@ protected:
         bool isFramed = true;
         std::shared_ptr<const std::vector<MediaType>> types = {}; // where a stream may change them on the way
         bool isOvertaken = false;
+        Time leftOut = 0; // of the film before it, since the last seek; its times don't count that
 
         std::optional<Time> Start() const; // media time; of its decoding, where no other is known
     };
@@ -155,6 +156,7 @@ private:
         std::atomic<Time> suppliedTo { 0 }; // the end of the last sound, or when the last picture is due
         Time lastStart = 0, packetLength = 0;
         bool hasPlenty = false; // of sound, since the film last went on
+        Time leftOut = 0;       // before its last packet
 
         // Guarded by the splitter's queueLock.
         std::deque<Packet> queue;

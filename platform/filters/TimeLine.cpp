@@ -14,6 +14,7 @@ constexpr Time longestStill = 60 * second;   // of a stream that is alone; also 
 void TimeLine::Restart(std::optional<Time> about, Time shift)
 {
     streams.clear();
+    mayLeap = false;
     start = about;
     firstShift = latestShift = shift;
 }
@@ -33,7 +34,8 @@ bool TimeLine::Follows(const Stream& stream, Time shifted, Time length) const
         return std::abs(shifted - Front()) <= longestStill;
     return shifted >= *stream.end - std::max(mostOverlap, 4 * length) // pictures may come out of their order
         && shifted <= Front()
-            + (!mayRest                  ? mostApart
+            + (mayLeap                   ? longestStill
+                    : !mayRest           ? mostApart
                     : streams.size() > 1 ? longestSilence
                                          : longestStill);
 }
@@ -80,6 +82,7 @@ Time TimeLine::ShiftOf(int index, Time time, Time length)
         stream.shiftBefore = std::exchange(stream.shift, latestShift);
         hasJumped = true;
     }
+    mayLeap &= !stream.end || time + stream.shift <= *stream.end + mostApart;
     stream.end = time + stream.shift + length;
     return stream.shift;
 }

@@ -17,6 +17,9 @@ public:
     // At the start and after a seek: what comes next lies about there, once `shift` is added. Nothing: it says where.
     void Restart(std::optional<Time> about, Time shift);
 
+    // A part of the film is missing: the next packets may come up to a minute later than those before, and stay there.
+    void AllowGap() { mayLeap = true; }
+
     // Takes every picture and sound packet, in the order of the file, and says what is to be added to its times.
     Time ShiftOf(int stream, Time time, Time length);
 
@@ -36,6 +39,7 @@ private:
     Time Front() const;
 
     bool mayRest;
+    bool mayLeap = false;
     std::map<int, Stream> streams;
     std::optional<Time> start = 0;
     Time firstShift = 0;

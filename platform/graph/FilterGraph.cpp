@@ -271,8 +271,19 @@ Time FilterGraph::Position() const
     if (time.ended && duration)
         return duration;
     const Time streamed = time.runs ? std::max<Time>(clock.Now() - time.base, 0) : time.held;
-    const Time position = time.segment + Time(double(streamed) * time.rate);
+    const Time segment = streamed >= time.leap.from ? time.leap.segment : time.segment;
+    const Time position = segment + Time(double(streamed) * time.rate);
     return duration ? std::min(position, duration) : position;
+}
+
+void FilterGraph::Leap(Time streamTime, Time segment)
+{
+    std::lock_guard hold(timeLock);
+    if (time.leap.segment == segment) // another stream was there before
+        return;
+    if (time.leap.segment)
+        time.segment = time.leap.segment;
+    time.leap = { streamTime, segment };
 }
 
 Time FilterGraph::Duration() const
@@ -319,6 +330,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
     std::lock_guard hold(timeLock);
     if (reached) { // else it goes on where it is
         time.segment = *reached;
+        time.leap = {};
         time.held = 0;
         time.ended = false;
     }

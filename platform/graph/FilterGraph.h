@@ -10,6 +10,7 @@
 #include <condition_variable>
 #include <deque>
 #include <functional>
+#include <limits>
 #include <optional>
 #include <thread>
 
@@ -75,6 +76,8 @@ public:
     // the command over here, and the graph's own thread carries it out.
     void Later(std::function<void(FilterGraph&)> command);
     void Notify(GraphEvent event);
+    // A source has left out what it can't have: from that stream time on, the segment begins at `segment`.
+    void Leap(Time streamTime, Time segment);
     void LookAgain();                             // an IRenderer or an IBuffering would answer something else now
     void ShiftClock(Time by) { clock.Shift(by); } // by a renderer whose device can't be kept on time
 
@@ -132,6 +135,10 @@ private:
         Time held = 0;    // stream time while it doesn't run
         Time segment = 0; // media time of stream time 0
         double rate = 1;
+        struct {
+            Time from = std::numeric_limits<Time>::max(); // in stream time
+            Time segment = 0;
+        } leap;
         bool ended = false;
         std::optional<Time> target; // of a seek that isn't done yet
     } time;

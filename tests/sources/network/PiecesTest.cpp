@@ -2,8 +2,10 @@
 #include "platform/filters/Container.h"
 #include "platform/filters/PieceReader.h"
 #include "platform/filters/SoundNames.h"
+#include "platform/filters/Splitter.h"
 #include "platform/text/Files.h"
 #include "tests/Media.h"
+#include "tests/filters/Tools.h"
 #include "tests/sources/network/SmallServer.h"
 
 #include <QRegularExpression>
@@ -22,7 +24,11 @@ SmallServer::Answer FolderServer(const QString& folder, const char* failing = nu
             return;
         }
         QFile file(folder + '/' + asked.captured(1));
-        const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        if (!file.open(QIODevice::ReadOnly)) {
+            client.Send("HTTP/1.0 404 Not Found\r\n\r\n");
+            return;
+        }
+        const QByteArray bytes = file.readAll();
         const qsizetype from = asked.captured(2).toLongLong();
         const QByteArray size = QByteArray::number(bytes.size());
         const int attempt = failing && asked.captured(1).endsWith(failing) ? ++*requests : 3;
@@ -132,14 +138,47 @@ TEST(Pieces, ThatAlwaysFailArePassedOver)
         });
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
-        std::map<int, Time> last;
-        while (const PacketPtr packet = container->Read())
-            last[packet->stream_index] = container->TimeOf(*packet);
-        EXPECT_FALSE(container->HasLostServer());
-        const Time end = last[streams[AVMEDIA_TYPE_VIDEO]];
-        EXPECT_NEAR(double(end) / second, how == breaksOff ? 11.5 : 10, 0.6); // of twelve seconds
-        EXPECT_NEAR(double(last[streams[AVMEDIA_TYPE_AUDIO]] - end) / second, 0, 0.2);
+        for (const bool isSought : { false, true }) {
+            if (isSought)
+                (void)container->Seek(0);
+            std::map<int, Time> last;
+            while (const PacketPtr packet = container->Read())
+                last[packet->stream_index] = container->TimeOf(*packet);
+            EXPECT_FALSE(container->HasLostServer());
+            const Time end = last[streams[AVMEDIA_TYPE_VIDEO]];
+            EXPECT_NEAR(double(end) / second, 12, 0.2);
+            EXPECT_NEAR(double(last[streams[AVMEDIA_TYPE_AUDIO]] - end) / second, 0, 0.2);
+            EXPECT_NEAR(double(container->LeftOutBefore(end)) / second, how == breaksOff ? 0.5 : 2, 0.6);
+        }
     }
+}
+
+// The film doesn't wait for their time, and its clock is right behind them.
+TEST(Pieces, ThatAreMissingCountInThePosition)
+{
+    Media("missing/list.m3u8", film + "-hls_segment_type mpegts");
+    QFile::remove(Folder() + "/missing/list3.ts");
+    const SmallServer server(FolderServer(Folder()));
+    const auto address = std::make_shared<AddressReader>();
+    const auto splitter = std::make_shared<Splitter>();
+    const auto pictures = std::make_shared<Recorder>(MEDIATYPE_Video, true);
+    RegisterMachineFilters();
+    FilterGraph graph;
+    (void)graph.Add(address, "Address");
+    (void)graph.Add(splitter, "Splitter");
+    (void)graph.Add(pictures, "Pictures");
+    ASSERT_EQ(address->Load(server.Address("http", "missing/list.m3u8")), S_OK);
+    ASSERT_EQ(graph.ConnectDirect(dynamic_cast<OutputPin&>(*address->Pins()[0]), splitter->Input()), S_OK);
+    ASSERT_EQ(graph.Render(dynamic_cast<OutputPin&>(*splitter->Pins()[1])), S_OK);
+
+    SetTestTime(MachineTime(), 4);
+    (void)graph.Run();
+    for (int i = 0; i < 4000 && pictures->Count() < 200; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_NEAR(double(graph.Position()) / second, 10, 0.5);
+    EXPECT_TRUE(WaitForEvent(graph, EC_COMPLETE));
+    EndTestTime();
+    EXPECT_EQ(pictures->Count(), 250u);
 }
 
 // Half of the fourth piece comes, and then the server is away for a moment.
