@@ -210,6 +210,15 @@ std::optional<Time> Container::DecodingTimeOf(const AVPacket& packet) const
     return av_rescale_q(packet.dts, context->streams[packet.stream_index]->time_base, graphTime) - StartTime();
 }
 
+PacketPtr Container::Read()
+{
+    source->AwaitsWriter = !isShort; // else it goes as far as there is something
+    PacketPtr packet = ReadNext();
+    source->AwaitsWriter = false;
+    isShort &= !packet || TimeOf(*packet) + second < soughtPlace;
+    return packet;
+}
+
 PacketPtr Container::ReadNext()
 {
     if (!ready.empty()) {
@@ -393,7 +402,8 @@ bool Container::GoTo(Time position, KeyFrame which)
 
 std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
-    hasCome = true;
+    hasCome = isShort = true;
+    soughtPlace = position;
     if (source->Servers)
         source->Servers->WaitFor(OpenedFilm::ToGoOn);
     if (!CanSeek() || mainStream < 0)

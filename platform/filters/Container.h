@@ -48,7 +48,7 @@ public:
     void Select(const std::vector<int>& streams); // packets of others are left out
 
     // Null at the end, or when the reader was interrupted.
-    virtual PacketPtr Read() { return ReadNext(); }
+    virtual PacketPtr Read();
     Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
     std::optional<Time> DecodingTimeOf(const AVPacket& packet) const;
     // So much of the film before that place isn't to be had, since the last seek. No film waits there.
@@ -111,6 +111,8 @@ private:
     std::vector<int64_t> lastTime; // for each stream, the dts that was read last
     bool skipsKnown = false;       // after GoOn: drops what was given out before
     int64_t furthestByte = 0;      // of the packets that were read
+    Time soughtPlace = 0;
+    bool isShort = false; // no packet of that place has been read yet
     std::optional<bool> listsSubtitles;
     Time nextGuess = 3 * second; // at the length of what comes in order
 

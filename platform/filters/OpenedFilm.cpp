@@ -1,12 +1,14 @@
 #include "platform/filters/OpenedFilm.h"
 
 #include "platform/filters/AddressReader.h"
+#include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 
 #include <QtEndian>
 
 #include <algorithm>
+#include <thread>
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -14,6 +16,8 @@ extern "C" {
 }
 
 namespace {
+
+constexpr std::chrono::milliseconds rest { 50 }; // of another program that writes a file
 
 constexpr int readSize = 64 * 1024;
 constexpr int smallRead = 4 * 1024; // of what is still arriving: nobody waits for more than is needed
@@ -83,6 +87,7 @@ int OpenedFilm::OpenBytes(const QString& name)
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, Read, nullptr, Seek);
     bytes->seekable = Reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
     int64_t arrived = 0;
+    (void)Reader->Length(lengthAtStart, arrived);
     ComeInOrder = !Reader->CanSeek() && Reader->Length(Total, arrived) == S_OK && Total > 0;
     Context->pb = bytes;
     Context->flags |= AVFMT_FLAG_CUSTOM_IO;
@@ -105,12 +110,33 @@ int OpenedFilm::Read(void* opaque, uint8_t* to, int count)
     if (wanted == 0)
         return AVERROR_EOF;
     size_t actual = 0;
-    const Result result = self.Reader->SyncRead(self.At, { reinterpret_cast<std::byte*>(to), wanted }, actual);
+    const auto read = [&] {
+        return self.Reader->SyncRead(self.At, { reinterpret_cast<std::byte*>(to), wanted }, actual);
+    };
+    Result result = read();
+    const bool mayGrow = self.AwaitsWriter && self.endAwaited != self.At;
+    for (int rests = 0; mayGrow && !actual && !Failed(result) && rests < self.MostRests(); rests++) {
+        std::this_thread::sleep_for(rest);
+        result = read();
+    }
+    if (mayGrow && !actual)
+        self.endAwaited = self.At;
     self.At += int64_t(actual);
     if (actual)
         return int(actual);
     self.IsLost = result == VFW_E_TIMEOUT; // the reader has given its server up
     return Failed(result) ? AVERROR_EXIT : AVERROR_EOF;
+}
+
+// Who has had the file open without writing may have finished it long ago.
+int OpenedFilm::MostRests() const
+{
+    constexpr int ofWriter = 60, ofOthers = 20;
+    if (!AreAtHand || !IsBeingWritten(Reader.get()))
+        return 0;
+    int64_t length = 0, available = 0;
+    (void)Reader->Length(length, available);
+    return length > lengthAtStart ? ofWriter : ofOthers;
 }
 
 int64_t OpenedFilm::Seek(void* opaque, int64_t to, int whence)

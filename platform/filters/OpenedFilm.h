@@ -32,14 +32,21 @@ struct OpenedFilm {
     int64_t Visible = std::numeric_limits<int64_t>::max(); // they seem to end there
     int64_t At = 0;                                        // where they are read next
 
+    // Nothing ends where another program is still writing: of what breaks off there, some formats give out half a
+    // picture.
+    bool AwaitsWriter = false;
+
     bool IsLost = false; // the server, so there was more
 
 private:
     bool GoesOnAnew() const;
     int OpenBytes(const QString& name);
     int OpenAddress();
+    int MostRests() const;
     static int Read(void* self, uint8_t* to, int count);
     static int64_t Seek(void* self, int64_t to, int whence);
 
     AVIOContext* bytes = nullptr;
+    int64_t lengthAtStart = 0;
+    int64_t endAwaited = -1; // nothing came there for long
 };

@@ -65,7 +65,7 @@ template <class Role> static std::shared_ptr<Role> RoleOf(IAsyncReader* reader)
     return pin ? Query<Role>(&pin->filter) : nullptr;
 }
 
-static bool IsBeingWritten(IAsyncReader* reader) // by another program
+bool IsBeingWritten(IAsyncReader* reader)
 {
     const auto file = RoleOf<IReadsFile>(reader);
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;

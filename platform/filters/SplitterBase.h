@@ -13,8 +13,9 @@
 
 int64_t FreshLengthOf(IAsyncReader& reader);  // it looks behind the end that it knows; may wait
 int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
-int64_t ReadyAhead(IAsyncReader& reader); // bytes without a gap behind what was read last; INT64_MAX: all are at hand
-bool IsArriving(IAsyncReader& reader);    // still, from a server
+int64_t ReadyAhead(IAsyncReader& reader);  // bytes without a gap behind what was read last; INT64_MAX: all are at hand
+bool IsArriving(IAsyncReader& reader);     // still, from a server
+bool IsBeingWritten(IAsyncReader* reader); // by another program
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,

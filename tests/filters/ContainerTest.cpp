@@ -47,6 +47,35 @@ static std::unique_ptr<Container> OpenOnDisk(const QString& name)
     return Container::Open(Query<IAsyncReader>(&reader->Output()), name, result);
 }
 
+TEST(Container, WaitsForTheRestOfAPictureThatIsBeingWritten)
+{
+    const auto sizes = [](Container& film) {
+        film.Select({ 0 });
+        std::vector<int> all;
+        while (const PacketPtr packet = film.Read())
+            all.push_back(packet->size);
+        return all;
+    };
+    for (const char* name : { "written.ts", "written.avi" }) {
+        const QString whole = Media(name, "-f lavfi -i testsrc=s=320x240:r=25:d=20 -c:v mpeg2video -qscale 2");
+        QFile from(whole), to(Folder() + "/still-" + name);
+        ASSERT_TRUE(from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly | QFile::Unbuffered));
+        to.write(from.read(from.size() / 3));
+        const auto film = OpenOnDisk(to.fileName());
+        ASSERT_TRUE(film);
+        std::thread writer([&] {
+            while (!from.atEnd()) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                to.write(from.read(60'013));
+            }
+            to.close();
+        });
+        const auto read = sizes(*film);
+        writer.join();
+        EXPECT_EQ(read, sizes(*OpenOnDisk(whole))) << name;
+    }
+}
+
 // Also where the sound has a list of its own, and begins later than the decoding of the pictures.
 TEST(Container, GoesBackToTheFirstPictureOfAListOnTheDisk)
 {
