@@ -5,6 +5,7 @@
 #include "engine/ContainerFile.h"
 #include "engine/OpenJob.h"
 #include "engine/UrlHistory.h"
+#include "filterbase/ServerAnswer.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
 #include "platform/graph/Formats.h"
@@ -49,6 +50,7 @@ constexpr TExplained explained[] = {
 };
 constexpr TExplained incomplete { VFW_E_INVALID_FILE_FORMAT,
     TMessage("GraphErrorIncomplete", "파일이 손상되었거나 끝까지 저장되지 않았습니다."), true };
+constexpr TMessage wantsLogin { "GraphErrorWantsLogin", "로그인이 필요할 수 있습니다." };
 constexpr TExplained unexplained { S_OK, TMessage("GraphErrorOther", "파일을 여는 중에 오류가 발생했습니다.") };
 
 const TExplained& Explain(Result outcome)
@@ -63,7 +65,7 @@ TMessage WhyRefused(const QString& address)
     const bool hasName = address.section(u'/', 2, 2).contains(u'@');
     return hasName && AddressWithoutPassword(address) == address
         ? TMessage("GraphErrorNoPassword", "비밀번호는 저장되지 않습니다. 비밀번호를 넣은 주소로 다시 여세요.")
-        : TMessage("GraphErrorWantsLogin", "로그인이 필요할 수 있습니다.");
+        : wantsLogin;
 }
 
 QString NameOf(const Guid& id)
@@ -89,17 +91,21 @@ TGraphReport ReportOf(const TOpenJob& job)
     const bool isOnWeb =
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
     const bool isRefused = isOnWeb && outcome == E_ACCESSDENIED;
+    const auto& server = job.Context.Server; // a train's or a hotel's network may answer in its place
+    const bool isPage = isOnWeb && outcome == VFW_E_INVALID_FILE_FORMAT && server && server->Type == "text/html";
     if (job.IsMissing || outcome == VFW_E_NOT_FOUND)
         report.Sentence = isOnWeb
             ? TMessage("GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다.")
             : Texts::ErrorMessage2;
     else if (isRefused)
         report.Sentence = TMessage("GraphErrorRefused", "서버가 접근을 거부했습니다.");
+    else if (isPage)
+        report.Sentence = TMessage("GraphErrorWebPage", "서버가 동영상이나 음악 대신 웹 페이지를 보냈습니다.");
     else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
     else
         report.Sentence = why.HasOwnReason ? Texts::DontOpenFile : cannotDecode;
-    const TMessage says = isRefused ? WhyRefused(report.FileName) : why.Says;
+    const TMessage says = isRefused ? WhyRefused(report.FileName) : isPage ? wantsLogin : why.Says;
     report.ErrorText = says.Text() + '\n' + QStringLiteral("Error Num:%1").arg(uint32_t(outcome), 0, 16);
     if (!job.Fault.isEmpty())
         report.ErrorText += '\n' + job.Fault;

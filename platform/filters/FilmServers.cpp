@@ -81,6 +81,18 @@ bool IsRefused(int error) // whoever asks again gets the same answer
     return false;
 }
 
+// In the place of a piece: a train's or a hotel's network wants a login first.
+bool IsWebPage(AVIOContext& bytes)
+{
+    if (!OptionOf(&bytes, "mime_type").startsWith("text/html"))
+        return false;
+    char start[15];
+    const int got = avio_read(&bytes, reinterpret_cast<uint8_t*>(start), sizeof start);
+    avio_seek(&bytes, 0, SEEK_SET);
+    const QByteArray text = QByteArray(start, std::max(got, 0)).trimmed().toLower();
+    return text.startsWith("<!doctype html") || text.startsWith("<html");
+}
+
 } // namespace
 
 QByteArray OptionOf(AVIOContext* bytes, const char* name)
@@ -174,8 +186,13 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             av_dict_set(&options, "reconnect_delay_max", "3", 0);
         if (!cookies.isEmpty())
             av_dict_set(&options, "cookies", cookies.constData(), 0);
-        const int error = openPart(&film, bytes, url, flags, &options);
+        int error = openPart(&film, bytes, url, flags, &options);
         av_dict_free(&options);
+        if (error >= 0 && isOpen && IsWebPage(**bytes)) {
+            (void)closePart(&film, *bytes);
+            *bytes = nullptr;
+            error = AVERROR(EIO);
+        }
         if (error >= 0 && !(cookies = CookiesFrom(*bytes, url)).isEmpty())
             av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
         if (error >= 0 && avio_size(*bytes) < 0)

@@ -518,6 +518,13 @@ TEST(Addresses, ThatAreRefusedSayWhatTheyLack)
         job.Built.Outcome = E_ACCESSDENIED;
         EXPECT_TRUE(ReportOf(job).ErrorText.contains(lacks)) << name;
     }
+    TFileJob job; // on a train
+    job.Request.FileName = "http://host/film.mp4";
+    job.Built.Outcome = VFW_E_INVALID_FILE_FORMAT;
+    const auto page = std::make_shared<TServerAnswer>();
+    page->Type = "text/html";
+    job.Context.Server = page;
+    EXPECT_TRUE(ReportOf(job).ErrorText.contains("로그인"));
 }
 
 TEST(AddressNames, OfOneStreamAreEqual)

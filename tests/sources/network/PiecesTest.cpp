@@ -12,7 +12,7 @@
 
 namespace {
 
-// `failing`: the name of a file whose first request is refused, and whose second one gets half of it.
+// `failing`: the name of a file whose first request is refused. The second one gets a web page, the third half of it.
 SmallServer::Answer FolderServer(const QString& folder, const char* failing = nullptr)
 {
     return [=, requests = std::make_shared<std::atomic<int>>()](const SmallConnection& client) {
@@ -31,7 +31,11 @@ SmallServer::Answer FolderServer(const QString& folder, const char* failing = nu
         const QByteArray bytes = file.readAll();
         const qsizetype from = asked.captured(2).toLongLong();
         const QByteArray size = QByteArray::number(bytes.size());
-        const int attempt = failing && asked.captured(1).endsWith(failing) ? ++*requests : 3;
+        const int attempt = failing && asked.captured(1).endsWith(failing) ? ++*requests : 4;
+        if (attempt == 2) {
+            client.Send("HTTP/1.0 200 OK\r\nContent-Type: text/html\r\n\r\n<!DOCTYPE html><html>Log in</html>");
+            return;
+        }
         if (attempt == 1) {
             client.Send("HTTP/1.0 503 Service Unavailable\r\n\r\n");
             return;
@@ -39,7 +43,7 @@ SmallServer::Answer FolderServer(const QString& folder, const char* failing = nu
         client.Send("HTTP/1.1 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
             + QByteArray::number(bytes.size() - 1) + '/' + size
             + "\r\nContent-Length: " + QByteArray::number(bytes.size() - from) + "\r\n\r\n"
-            + bytes.sliced(from, (bytes.size() - from) / (attempt == 2 ? 2 : 1)));
+            + bytes.sliced(from, (bytes.size() - from) / (attempt == 3 ? 2 : 1)));
     };
 }
 
