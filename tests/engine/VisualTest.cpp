@@ -226,10 +226,11 @@ TEST(Visual, AmongFilmsPhotosGiveWay)
 {
     const QString before = Coloured("among/a.png", "red"), damaged = Text("among/b.png", "damaged"),
                   next = Coloured("among/c.png", "lime"), film = Film("among/d.mkv", 10),
+                  moving = Media("among/cc.gif", "-f lavfi -i testsrc=s=40x20:r=5:d=1"),
                   last = Coloured("among/e.png", "blue");
     VisualBench bench;
     bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1);
-    bench.Opening->OpenList({ { before, damaged, next, film, last }, before });
+    bench.Opening->OpenList({ { before, damaged, next, moving, film, last }, before });
     EXPECT_TRUE(bench.Shows("r"));
     bench.Playback->PausePlayback();
     EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName != before; }, 1500));
@@ -237,6 +238,7 @@ TEST(Visual, AmongFilmsPhotosGiveWay)
     const auto graph = bench.Playback->Graph();
     EXPECT_TRUE(bench.Shows("g"));
     EXPECT_EQ(bench.Playback->Graph(), graph); // so there is a transition
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.IsRunning && bench.Player.Now.FileName == moving; }));
     EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.IsRunning && bench.Player.Now.FileName == film; }));
 
     ASSERT_TRUE(bench.Open(last));

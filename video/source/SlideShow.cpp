@@ -38,11 +38,11 @@ void TSlideShow::StartAt(const QString& name, bool backward, QSize size, const s
     isPending = false;
 }
 
-void TSlideShow::GoOnTo(const QString& name, QSize size)
+bool TSlideShow::GoOnTo(const QString& name, QSize size)
 {
     if (!pictures.contains(name))
         pictures += name;
-    LoadOne(pictures.indexOf(name), size);
+    return LoadOne(pictures.indexOf(name), size);
 }
 
 void TSlideShow::TakeList(QStringList list, bool nowGivesWay)

@@ -28,7 +28,7 @@ public:
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);
-    void GoOnTo(const QString& name, QSize size);      // a damaged one changes nothing
+    bool GoOnTo(const QString& name, QSize size);      // false: it is damaged or a film, and the shown one stays
     void Hold() { restsSince = MachineTime(); }        // the shown picture's time begins again
     void TakeList(QStringList list, bool nowGivesWay); // in place of the one before; the shown picture stays
     bool GivesWay() const { return givesWay; }

@@ -298,8 +298,10 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
         Show->TakeList(now.List->first, now.List->second);
     if (isAlbum && now.IsHeld)
         Show->Hold();
-    if (isAlbum && !now.Next.isEmpty())
-        Show->GoOnTo(now.Next, SizeOfPictures());
+    if (isAlbum && !now.Next.isEmpty() && !Show->GoOnTo(now.Next, SizeOfPictures()) && IsFilmInDisguise(now.Next)) {
+        Show->Hold();
+        (void)DeliverEndOfStream(); // so that the list opens it
+    }
     if (isAlbum) {
         Show->Prepare(SizeOfPictures(), now.Steps, stop);
         NoteShown();
