@@ -39,7 +39,7 @@ int LineUntil(const std::vector<TCaptionLine>& lines, int index, int gapBelow)
         const TCaptionLine& line = lines[size_t(i)];
         const int64_t gap = next.Start - EndOf(line);
         const auto isInItsWay = [&](const TCaptionLine& other) {
-            return StandTogether(other, next) && !StandTogether(other, line);
+            return other.Start <= next.Start + 1 && StandTogether(other, next) && !StandTogether(other, line);
         };
         if (!IsBlank(line) && (IsBlank(next) || PlaceOf(line) == PlaceOf(next))
             && (HasEnd(line) ? gap >= -1 && gap < gapBelow : i == index - 1) && std::ranges::none_of(lines, isInItsWay))

@@ -108,6 +108,15 @@ TEST(LineEditing, ALineThatIsAddedInALongPauseEndsBeforeTheNext)
     EXPECT_EQ(ShownAt(document.Track, { 4000, 19'000, 21'000, 26'000, 58'000, 61'000 }), "a||new||near|z");
 }
 
+// Carelessly made files let a line begin a moment before the last one ends.
+TEST(LineEditing, AMergedLineLastsAlsoWhereTheNextOneBeginsTooSoon)
+{
+    TDocument document("1\n00:00:01,000 --> 00:00:03,000\na\n\n2\n00:00:03,000 --> 00:00:05,000\nb\n\n"
+                       "3\n00:00:04,950 --> 00:00:06,000\nc\n");
+    RemoveLine(document.Track, { 0, 1 });
+    EXPECT_EQ(ShownAt(document.Track, { 2900, 4900, 5100 }), "a|a|c");
+}
+
 // A sign stands above two lines, the first of which has a second speaker.
 TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
 {
