@@ -187,10 +187,12 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
             EndAt(line, EndOf(before));
         EndAt(before, line.Start - 1);
     }
-    const bool needsEnd = !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
     const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
+    const bool isInLongPause =
+        index == std::ssize(lines) || int64_t(lines[size_t(index)].Start) - line.Start > usualLength;
+    const bool needsEnd = isInLongPause && !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
     lines.insert(lines.begin() + index, std::move(line));
-    if (needsEnd) { // or it would stand through a long pause
+    if (needsEnd) {
         lines[size_t(index)].Duration = usualLength;
         EndInTime(lines, index, std::ranges::any_of(lines, IsBlank));
     }
