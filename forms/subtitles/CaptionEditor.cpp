@@ -31,6 +31,8 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     classes->setProperty("IsData", true);
     classes->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     memo->setTabChangesFocus(true);
+    memo->installEventFilter(this);
+    memo->viewport()->installEventFilter(this);
     memo->setMinimumHeight(fontMetrics().height() * 2);
     connect(memo, &QPlainTextEdit::textChanged, this, &TCaptionEditor::TakeText);
     connect(start, &QSpinBox::valueChanged, this, &TCaptionEditor::TakeStart);
@@ -74,6 +76,22 @@ bool TCaptionEditor::IsEditing() const { return memo->hasFocus() || start->hasFo
 void TCaptionEditor::ShowPosition()
 {
     position->setText(QString::number(player.Playback->GetMediaPosition() / millisecond) + "ms");
+}
+
+void TCaptionEditor::PutDown()
+{
+    if (IsEditing()) {
+        memo->setFocus();
+        memo->setReadOnly(true);
+    }
+}
+
+// A person who comes to the text again means the line that is there now.
+bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
+        memo->setReadOnly(false);
+    return QWidget::eventFilter(watched, event);
 }
 
 void TCaptionEditor::ShowTrack(std::shared_ptr<TSubtitleTrack> next)
@@ -212,6 +230,7 @@ void TCaptionEditor::AddLine(int64_t at, bool isNext)
     });
     player.Playback->PausePlayback();
     memo->setFocus();
+    memo->setReadOnly(false);
 }
 
 void TCaptionEditor::DeleteLine()

@@ -18,6 +18,7 @@ public:
     void ShowTrack(std::shared_ptr<TSubtitleTrack> track); // also after it has changed
     void Load(TLinePlace place);                           // without such a line, typing makes one in that class
     void ShowPosition();
+    void PutDown(); // the film goes: what is still typed was meant for it, not for the next one's lines
 
     bool IsEditing() const; // its fields have the keys
     QPlainTextEdit& Memo() const { return *memo; }
@@ -25,6 +26,7 @@ public:
     std::function<void(TLinePlace)> Edited; // where the line stands now
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
     bool FindLineAgain();
     void ShowLine();
     void Edit(const std::function<void()>& change);

@@ -375,6 +375,8 @@ void TCaptionExplorerForm::showEvent(QShowEvent* event)
     });
 }
 
+void TCaptionExplorerForm::ItemCloses() { editor->PutDown(); }
+
 void TCaptionExplorerForm::LanguageChanged()
 {
     ApplyLook();

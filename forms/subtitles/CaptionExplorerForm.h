@@ -34,6 +34,7 @@ private:
         bool operator==(const TClassChoice&) const = default;
     };
 
+    void ItemCloses() override;
     void SubtitlesChanged() override { RefreshTrackTabs(); }
     void LanguageChanged() override;
     void Heartbeat(bool isSlow) override;

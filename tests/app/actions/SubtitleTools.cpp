@@ -95,6 +95,16 @@ static const TActions actions("SubtitleTools", [] {
         List(t).Activated(3);
     };
     const auto isHeard = [](TTrial& t) { return Shows("dos")(t) && t.Player.Playback->Options.VolumeLevel > 0; };
+    const auto typesIntoNextFilm = [](TTrial& t) {
+        auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
+        memo.window()->activateWindow();
+        memo.setFocus();
+        EXPECT_TRUE(Until([&] { return memo.hasFocus(); }));
+        t.Open(QString(t.Player.Now.FileName));
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
+        QCoreApplication::sendEvent(&memo, &letter);
+    };
+    const auto isUntouched = [](TTrial& t) { return t.Player.Subtitles->GetSubtitleTrack()->GetClassCount() == 0; };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto shiftsClass = [](TTrial& t) {
         ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
@@ -134,6 +144,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
+        { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
