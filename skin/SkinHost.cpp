@@ -331,6 +331,7 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen();
     position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : window.geometry();
+    position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
         return side ? side->ChosenPlace() : std::nullopt;
@@ -350,8 +351,11 @@ void TSkinHost::RestorePosition(const TModePosition& position)
 {
     if (!position.IsFullScreen && !position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowNoState);
-    if (!window.isFullScreen() && !window.isMaximized())
+    if (!window.isFullScreen() && !window.isMaximized()) {
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
+        if (window.pos() == position.Place.topLeft())
+            MovedAway({ position.Home, position.Place.size() }, window.pos());
+    }
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)

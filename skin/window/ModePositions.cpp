@@ -14,6 +14,7 @@ std::optional<TModePosition> TModePositions::Read(TKind kind) const
         return {};
     TModePosition position;
     position.Place = { main.Corner(), main.Size() };
+    position.Home = TStoredPlace(key, Name(kind, "Home")).Corner(position.Place.topLeft());
     position.IsMaximised = key.ReadBool(Name(kind, "ISZoom"));
     position.IsFullScreen = key.ReadBool(Name(kind, "ISFull"));
     if (list.HasSize())
@@ -28,6 +29,7 @@ void TModePositions::Write(TKind kind, const TModePosition& position) const
     const TStoredPlace main(key, Name(kind, "")), list(key, Name(kind, "PE")), box(key, Name(kind, "CB"));
     main.StoreCorner(position.Place.topLeft());
     main.StoreSize(position.Place.size());
+    TStoredPlace(key, Name(kind, "Home")).StoreCorner(position.Home);
     key.WriteBool(Name(kind, "ISZoom"), position.IsMaximised);
     key.WriteBool(Name(kind, "ISFull"), position.IsFullScreen);
     if (position.PlayList) {

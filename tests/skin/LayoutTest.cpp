@@ -129,13 +129,29 @@ TEST_F(LayoutTest, EachModeRemembersItsPlace)
 
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
 {
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
     Host->Start(false);
     Window.show();
-    Window.setGeometry(100, 80, 500, 400);
-    Host->ResizeForVideo(QApplication::primaryScreen()->size());
-    EXPECT_NE(Window.pos(), QPoint(100, 80));
-    Host->ResizeForVideo({ 400, 300 });
-    EXPECT_EQ(Window.pos(), QPoint(100, 80));
+    const auto open = [&](const QString& name, bool hasPicture) {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    };
+    open("/a.mp3", false);
+    for (const bool isAfterASong : { false, true }) {
+        open("/a.mkv", true);
+        Window.setGeometry(100, 80, 500, 400);
+        Host->ResizeForVideo(QApplication::primaryScreen()->size());
+        EXPECT_NE(Window.pos(), QPoint(100, 80));
+        if (isAfterASong) {
+            open("/b.mp3", false);
+            Host->ResizeForVideo({ 400, 0 });
+            open("/b.mkv", true);
+        }
+        Host->ResizeForVideo({ 400, 300 });
+        EXPECT_EQ(Window.pos(), QPoint(100, 80));
+    }
 }
 
 TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
