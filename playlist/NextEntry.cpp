@@ -252,9 +252,9 @@ void TPlayList::PlayPastFailure(std::function<void()> listEnds)
     const auto asModesSay = [this, way, listEnds] { // but what has failed can't be repeated
         if (PlayQueued())
             return;
-        int next = FindByModes(false);
-        if (next < 0 && (!IsRandom() || way != ByModes)) {
-            ClearEntryStates(); // of an earlier time; in random order they tell that the list has ended
+        int next = FindByModes(true);
+        if (next < 0 && IsRandom() && way != ByModes) {
+            ClearEntryStates(); // of an earlier time, else they tell that the list has ended
             next = FindByModes(true);
         }
         if (next < 0)

@@ -497,6 +497,15 @@ TEST(NextEntry, ABrokenEntryEndsTheListWhereAnyOtherWould)
     }
 }
 
+TEST(NextEntry, BehindABrokenEntryComesItsNeighbourHeardOrNot)
+{
+    TPlaying player({ "/a", "/bad", "/heard", "/d" });
+    player.List.SetEntryState("/heard", true);
+    player.Start(1);
+    player.List.PlayPastFailure([] {});
+    EXPECT_EQ(player.Started.last(), "/heard");
+}
+
 // What plays while a missing entry is tried doesn't begin anew in its place.
 TEST(NextEntry, ABrokenEntryRepeatsNothing)
 {
