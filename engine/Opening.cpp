@@ -174,6 +174,11 @@ TPlayListSettings TOpening::ListSettings() const
     const auto mode = player.Playback->GetDirPlayMode();
     list.DirPlayMode =
         mode <= TPlayback::RepeatItem ? TPlayListSettings::TDirPlayMode(mode) : TPlayListSettings::Forward;
+    const auto& modes = player.Playback->Options;
+    list.IsShuffled = [music = QString(FileTypes.Audio.Extensions), ofMusic = int(modes.AudioPlayNextMode),
+                          ofFilms = int(modes.VideoPlayNextMode)](const QString& first) {
+        return (IsOfTypes(first, music) ? ofMusic : ofFilms) == TPlayback::PlayRandom;
+    };
     list.RepeatAlbum = player.Playback->GetAlbumPlayMode() == TPlayback::RepeatAlbum;
     list.FindPrevNextFile = Options.FindPrevNextFile;
     list.CheckPlayListDuplicate = Options.CheckPlayListDuplicate;

@@ -16,6 +16,9 @@ struct TPlayListSettings {
     QString MediaFileMask; // "*.AVI;*.MKV": what is taken from a folder
     QString PlayListExtFilterMsg = QStringLiteral("ZIP;RAR;LNK;ASX;WAX;M3U;M3U8;PLS;VPL;LNK;CUE;WVX;WMX");
 
+    // Of a list that is opened: music and films have an order each, and what plays now may be of the other kind.
+    std::function<bool(const QString& first)> IsShuffled;
+
     // What a list holds; nothing: it is an item itself. The engine puts its own reader here, which knows archives too.
     std::function<std::vector<TPlayListEntry>(const QString& fileName)> ReadList = EntriesOfListFile;
 };

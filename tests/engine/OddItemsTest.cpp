@@ -284,14 +284,14 @@ TEST(OddLists, NextGetsPastBrokenAndMissingEntriesAndPlayStartsWhatWasStopped)
     EXPECT_TRUE(bench.Plays(last));
 }
 
-TEST(OddLists, ShuffleStartsAnywhere)
+TEST(OddLists, ShuffledMusicStartsAnywhere)
 {
     QByteArray names;
     for (int i = 0; i < 100; i++)
         names += "gone" + QByteArray::number(i) + ".mp3\n";
     const QString list = Text("many.m3u", names);
     Bench bench;
-    bench.Playback->SetDirPlayMode(TPlayback::PlayRandom);
+    bench.Playback->Options.AudioPlayNextMode.Set(TPlayback::PlayRandom); // and films in their order
     for (int round = 1; round <= 6; round++) {
         bench.Opening->OpenFileList({ list });
         ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == round; }));
