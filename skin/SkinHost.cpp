@@ -164,11 +164,14 @@ std::unique_ptr<TPlugInTrial> TSkinHost::TrySkin() const
 
 void TSkinHost::ReportMissing()
 {
-    const QStringList missing = package->TakeMissing();
+    QStringList missing = package->TakeMissing();
     if (missing.isEmpty())
         return;
     if (missing.contains(SkinName())) // as a whole; what stands of it may lack any button
         SelectSkin(Texts::DefaultSkin);
+    constexpr qsizetype mostNames = 15; // of a hundred, the button would lie below the screen
+    if (missing.size() > mostNames)
+        missing = missing.first(mostNames) << QStringLiteral("…");
     const QString text = missing.join('\n') + '\n' + Texts::CannotLoadSkin.Text();
     if (Report) {
         Report(text);
