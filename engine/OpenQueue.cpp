@@ -3,6 +3,7 @@
 #include "engine/Errand.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
+#include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "playlist/FindNames.h"
@@ -51,6 +52,8 @@ void TOpenQueue::Open(TListRequest request)
             request.Then = [turn] { turn->End(); };
             player.Opening->OpenList(std::move(request));
         });
+    SayIfItTakesLong(
+        player, [this, alive = std::weak_ptr(alive), number = asked] { return !alive.expired() && opened < number; });
 }
 
 void TOpenQueue::Add(const QStringList& names)

@@ -27,4 +27,5 @@ private:
     std::shared_ptr<TTurn> last;
     std::weak_ptr<TErrand> opening;
     int asked = 0, opened = 0; // numbers of the latest opens
+    const std::shared_ptr<bool> alive = std::make_shared<bool>();
 };

@@ -4,6 +4,7 @@
 #include "engine/OpenJob.h"
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
@@ -12,6 +13,7 @@
 #include "playlist/PlayList.h"
 
 #include <QScopeGuard>
+#include <QTimer>
 
 constexpr TMessage photosLeftOutMsg { "PhotosLeftOutMsg", "목록에 넣지 않은 사진: %d장" };
 
@@ -32,6 +34,19 @@ bool PlayLastFile(TPlayer& player)
     else
         player.Queue->Open({ .Names = { name }, .Start = position });
     return true;
+}
+
+void SayIfItTakesLong(TPlayer& player, std::function<bool()> isWaiting)
+{
+    constexpr int aMoment = 700; // ms
+    QTimer::singleShot(aMoment, [&player, isWaiting = std::move(isWaiting)] {
+        if (!isWaiting() || player.Now.IsOpening)
+            return;
+        if (player.Playback->Graph())
+            player.Host->ShowMessage(startPlay);
+        else
+            player.Host->ShowTitle(startPlay);
+    });
 }
 
 void SayPhotosLeftOut(IEngineHost& host, int count)

@@ -2,6 +2,7 @@
 // files.
 #pragma once
 
+#include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "platform/text/Files.h"
 
@@ -11,6 +12,11 @@ class IEngineHost;
 void ResetToDefaultAlbum(TPlayer& player);
 
 bool PlayLastFile(TPlayer& player); // from where it was left; false: there is none
+
+inline constexpr TMessage startPlay { "StartPlay", "여는 중..." };
+
+// A disk or a server may have to wake before anything is known of a file. `isWaiting` is asked after a moment.
+void SayIfItTakesLong(TPlayer& player, std::function<bool()> isWaiting);
 
 void SayPhotosLeftOut(IEngineHost& host, int count); // of a folder with films
 

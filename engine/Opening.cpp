@@ -36,7 +36,6 @@ namespace {
 
 constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
-constexpr TMessage startPlay { "StartPlay", "여는 중..." };
 constexpr TMessage playFailOpenNextFileMsg { "PlayFailOpenNextFileMsg", "열 수 없어서 다음 파일을 재생합니다." };
 
 // "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
@@ -120,6 +119,9 @@ void TOpening::Start(std::shared_ptr<Job> started, void (TOpening::*finish)(cons
         }
     };
     RunInBackground([started] { started->Run(); }, then);
+    SayIfItTakesLong(player, [this, alive = std::weak_ptr(alive), started = std::weak_ptr(started)] {
+        return !alive.expired() && job && job == started.lock();
+    });
 }
 
 void TOpening::Abandon()
