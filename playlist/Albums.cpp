@@ -394,7 +394,7 @@ bool TAlbums::PlayNeighbour(int step, std::function<void(const QString& name)> s
     QStringList names = MenuNames();
     if (step < 0)
         std::reverse(names.begin(), names.end());
-    std::rotate(names.begin(), names.begin() + names.indexOf(album.Name) + 1, names.end());
+    std::rotate(names.begin(), names.begin() + (names.indexOf(album.Name) + 1), names.end());
     if (!names.isEmpty())
         PlayFirstOf(names, std::move(starts));
     return !names.isEmpty();
