@@ -298,6 +298,12 @@ void TListJob::Run()
     names.Sort(TTextList::ByText);
     for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)
         AddName(names.Get(i));
+    LeaveOutFilesOf(Entries, Entries);
+    const auto first = std::ranges::find_if(Entries, [this](const TPlayListEntry& entry) {
+        return entry.FileName == First || entry.FileName.endsWith(u'>' + First); // its sheet stands for it
+    });
+    if (first != Entries.end())
+        First = first->FileName;
     if (First.isEmpty() && !Entries.empty())
         First = Entries.front().FileName;
     const bool isFile = First.startsWith(u'/') && !First.startsWith(u"//"); // else it may be a device

@@ -28,25 +28,19 @@ QStringList MediaNames(const std::vector<FolderName>& listing, const QString& ma
     return names;
 }
 
-// An album's sheet stands for the files that it names, so these aren't added by themselves.
 void AddMedia(
     const std::vector<FolderName>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
 {
     std::vector<TPlayListEntry> found;
-    std::set<QString> inSheets;
     for (const QString& name : MediaNames(listing, settings.MediaFileMask)) {
         std::vector<TPlayListEntry> listed;
         if (IsPlaylistFile(name, false, settings))
             listed = settings.ReadList(name);
-        for (const TPlayListEntry& entry : listed) {
-            if (entry.FileName.startsWith(u'<')) // "<240,481.52>" and the file
-                inSheets.insert(entry.FileName.sliced(entry.FileName.indexOf(u'>') + 1));
-        }
         if (listed.empty())
             listed.push_back({ name });
         std::ranges::move(listed, std::back_inserter(found));
     }
-    std::erase_if(found, [&](const TPlayListEntry& entry) { return inSheets.contains(entry.FileName); });
+    LeaveOutFilesOf(found, found);
     std::ranges::move(found, std::back_inserter(entries));
 }
 
@@ -110,6 +104,16 @@ bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayLis
     const auto items = extensions.split(u';', Qt::SkipEmptyParts);
     return std::any_of(items.begin(), items.end(),
         [&](QStringView item) { return item.trimmed().compare(extension, Qt::CaseInsensitive) == 0; });
+}
+
+void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPlayListEntry>& entries)
+{
+    std::set<QString> inSheets;
+    for (const TPlayListEntry& entry : sheets) {
+        if (entry.FileName.startsWith(u'<')) // "<240,481.52>" and the file
+            inSheets.insert(entry.FileName.sliced(entry.FileName.indexOf(u'>') + 1));
+    }
+    std::erase_if(entries, [&](const TPlayListEntry& entry) { return inSheets.contains(entry.FileName); });
 }
 
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)

@@ -20,5 +20,8 @@ std::vector<TPlayListEntry> FolderTree(
 std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     const QString& name, const TPlayListSettings& settings, std::stop_token stop = {});
 
+// An album's sheet stands for the files that it names: those aren't added by themselves.
+void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPlayListEntry>& entries);
+
 // The media file behind or before this one in its folder; empty at the ends.
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings);

@@ -131,6 +131,8 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
             else if (IsPictureName(name))
                 photos.push_back({ name });
         }
+        LeaveOutFilesOf(found->Placed, found->Appended);
+        LeaveOutFilesOf(found->Placed, found->Placed);
         if (found->Placed.empty()) // photos count where nothing else does, as in a folder
             found->Placed = std::move(photos);
     };
