@@ -132,7 +132,7 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
         return {};
     for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
         TFolderWalk walk { each, stop, {}, {} };
-        walk.Walk(folder);
+        walk.Walk(folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder); // a disc is named after it
         if (!walk.Entries.empty())
             return std::move(walk.Entries);
     }
