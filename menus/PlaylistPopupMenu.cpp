@@ -97,7 +97,7 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
             Item("N297", "재생 중인 파일 삭제...", "Shift+Del",
                 [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
-            Item("N399", "재생 중인 파일 바로 삭제", "Ctrl+Shift+Del",
+            Item("N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del",
                 [&player] { MoveToTrash(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),
