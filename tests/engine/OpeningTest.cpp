@@ -347,10 +347,12 @@ TEST(Opening, TheSeriesComesWithAFile)
     EXPECT_EQ(bench.List.Count(), 2);
     EXPECT_EQ(bench.List.GetCurrentIndex(), 1);
 
-    const QString photo = Media("series/Show 03.png", "-f lavfi -i color=red:s=40x20 -frames 1");
-    bench.Opening->OpenFileList({ photo });
-    ASSERT_TRUE(bench.Plays(photo));
-    EXPECT_EQ(bench.List.Count(), 1);
+    for (const char* name : { "series/Show 03.png", "series/Show 04.webp" }) {
+        const QString photo = Media(name, "-f lavfi -i color=red:s=40x20 -frames 1");
+        bench.Opening->OpenFileList({ photo });
+        ASSERT_TRUE(bench.Plays(photo));
+        EXPECT_EQ(bench.List.Count(), 1) << name;
+    }
 }
 
 TEST(Opening, PresetsAreChosenByTheItemAndEndWithIt)
