@@ -8,6 +8,8 @@
 #include "platform/disc/Drives.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/text/FileName.h"
 #include "playlist/PlayListReader.h"
 #include "sources/archives/ImageFiles.h"
 #include "subtitles/SubtitleArchive.h"
@@ -95,8 +97,12 @@ std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, cons
     }
     if (const auto archive = ListArchive(fileName))
         return MediaIn(archive->Kind, archive->Archive, archive->Names, mediaFileMask);
-    return MayBeDiscImage(fileName) && !IsPipe(fileName) ? EntriesOfImage(fileName, mediaFileMask)
-                                                         : EntriesOfListFile(fileName);
+    if (!MayBeDiscImage(fileName) || IsPipe(fileName))
+        return EntriesOfListFile(fileName);
+    auto entries = EntriesOfImage(fileName, mediaFileMask);
+    if (entries.empty()) // songs would be noise: only the sheet beside them says where they are
+        entries = EntriesOfDiscSheet(FindIgnoringCase(WithExtension(fileName, u".cue")));
+    return entries;
 }
 
 bool IsSubtitleArchive(const QString& fileName, const QString& mediaFileMask, const QString& subtitleExtensions)

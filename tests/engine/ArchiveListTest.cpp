@@ -57,6 +57,18 @@ TEST(ArchiveList, HoldsWhatIsInADiscImage)
     EXPECT_TRUE(list("a.mp3 && mkdir VIDEO_TS && touch VIDEO_TS/VTS_01_1.VOB").isEmpty()) << "it is a DVD";
 }
 
+TEST(ArchiveList, AnImageOfSongsIsReadByItsSheet)
+{
+    constexpr int sector = 2352, sectorsOfSecond = 75;
+    const QString disc = Folder() + "/songs";
+    ASSERT_TRUE(WriteFile(disc + ".bin", QByteArray(2 * sectorsOfSecond * sector, 'a')));
+    ASSERT_TRUE(WriteFile(disc + ".CUE",
+        "FILE \"songs.bin\" BINARY\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 00:01:00\n"));
+    const auto entries = EntriesOfListOrArchive(disc + ".bin", "*.AVI");
+    ASSERT_EQ(entries.size(), 2u);
+    EXPECT_EQ(entries[1].FileName, disc + ".CUE/Track02.cda");
+}
+
 TEST(ArchiveList, NobodyWaitsForAPipe)
 {
     for (const char* extension : { "zip", "rar", "iso", "cue" }) {
