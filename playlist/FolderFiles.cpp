@@ -77,7 +77,11 @@ struct TFolderWalk {
         const auto found = LookShortly(folder);
         if (!found || !Seen.emplace(found->Device, found->Identity).second || Stop.stop_requested())
             return;
-        const std::vector<FolderName> listing = NamesIn(folder);
+        std::vector<FolderName> listing = NamesIn(folder);
+        for (FolderName& entry : listing) { // links, and all that some network folders have: "film.mkv" may be either
+            if (entry.Kind == FolderName::Unknown && !NameInFolder(entry.Name).startsWith(u'.'))
+                entry.Kind = entry.IsFolder() ? FolderName::Folder : FolderName::File;
+        }
         if (const TPlayListEntry disc = DvdIn(folder, listing); !disc.FileName.isEmpty()) {
             Entries.push_back(disc);
             return;

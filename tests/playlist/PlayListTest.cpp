@@ -632,7 +632,7 @@ TEST(FolderFiles, WalksEachFolderOnce)
     Touch(folder, { "b.mp3", "a.mp3", "x.txt", "mp3", ".hidden.mp3", "sub/c.mp3", "sub/deep/d.mp3", ".trash/e.mp3" });
     ASSERT_TRUE(WriteFile(folder.filePath("sub/list.m3u"), "listed.mp3\n"));
     ASSERT_TRUE(QFile::link(folder.path(), folder.filePath("sub/up")));
-    ASSERT_TRUE(QFile::link(folder.filePath("sub"), folder.filePath("again")));
+    ASSERT_TRUE(QFile::link(folder.filePath("sub"), folder.filePath("again.mp3")));
     TPlaying player;
     player.List.AddFiles({ folder.path(), "/skin.vsf", "/plain.xyz" }, false);
     EXPECT_EQ(Names(player.List), (QStringList { "a.mp3", "b.mp3", "c.mp3", "listed.mp3", "d.mp3", "plain.xyz" }));
