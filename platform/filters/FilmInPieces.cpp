@@ -169,12 +169,15 @@ bool FilmInPieces::HasComeBefore(const AVPacket& packet)
     return false;
 }
 
-// Where pictures and sound have lists of their own, the other one may go on meanwhile.
+// Where pictures and sound have lists of their own, one may go on while the other lacks something. What is decoded
+// first comes first, so with this packet all have passed what they had before it.
 void FilmInPieces::NoteLeap(const AVStream& stream, Time from, Time to)
 {
-    const bool isAlone = std::ranges::all_of(
-        Streams(), [&](const AVStream* other) { return other->id == stream.id || other->discard >= AVDISCARD_ALL; });
-    if (!mayLeap || !isHls || !isAlone || to <= from + second)
+    for (const auto& [index, front] : fronts) {
+        if (context->streams[index]->id != stream.id)
+            from = std::max(from, front.End);
+    }
+    if (!mayLeap || !isHls || to <= from + second)
         return;
     mayLeap = false;
     leaps[to - second / 2] = LeftOutBefore(from) + to - from;

@@ -126,8 +126,10 @@ TEST(Pieces, ThatAlwaysFailArePassedOver)
 {
     Media("apart/list.m3u8", film);
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    Media("sound/list%v.m3u8", film + asideSound);
     constexpr bool breaksOff = true;
     for (const auto& [list, piece, how] : { std::tuple("apart/list.m3u8", "/apart/list3.m4s", !breaksOff),
+             std::tuple("sound/list.m3u8", "3.m4s", !breaksOff), // of both
              std::tuple("broadcast/list.m3u8", "/broadcast/list3.ts", !breaksOff),
              std::tuple("broadcast/list.m3u8", "/broadcast/list3.ts", breaksOff) }) {
         SCOPED_TRACE(piece);
@@ -136,9 +138,9 @@ TEST(Pieces, ThatAlwaysFailArePassedOver)
             const QByteArray bytes = ReadFile(Folder() + QString::fromLatin1(name)).value_or("");
             const QByteArray head =
                 "HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n";
-            client.Send(name != piece  ? head + bytes
-                    : how == breaksOff ? head + bytes.first(bytes.size() / 2)
-                                       : "HTTP/1.0 500 Internal Server Error\r\n\r\n");
+            client.Send(!name.endsWith(piece) ? head + bytes
+                    : how == breaksOff        ? head + bytes.first(bytes.size() / 2)
+                                              : "HTTP/1.0 500 Internal Server Error\r\n\r\n");
         });
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
