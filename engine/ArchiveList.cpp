@@ -9,7 +9,6 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-#include "platform/text/FileName.h"
 #include "playlist/PlayListReader.h"
 #include "sources/archives/ImageFiles.h"
 #include "subtitles/SubtitleArchive.h"
