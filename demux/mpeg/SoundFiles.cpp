@@ -339,15 +339,18 @@ private:
         return { bytes ? std::llround(double(size) / double(bytes) * double(TimeOfUnits(length, ticksPerSecond))) : 0 };
     }
 
-    // Counting is exact, but reads the whole file.
+    // Counting is exact, but reads the whole file: nobody waits for a slow server to send that.
     void FindLength()
     {
         const QDeadlineTimer deadline(patience);
         const int64_t size = tags.SoundEnd - marks[0].Position;
-        const TSample sample = size > shortFile && codec == mpegAudioCodec ? SampleAt(fewPlaces, deadline) : TSample {};
-        context.Duration = sample.HasOneBitRate ? sample.Length
-            : size <= longestCount              ? CountedLength(deadline)
-                                                : SampleAt(manyPlaces, deadline).Length;
+        const bool isDistant = context.Source().ReadyAhead() != INT64_MAX;
+        const bool canSample = size > shortFile && (codec == mpegAudioCodec || isDistant);
+        const TSample sample = canSample ? SampleAt(fewPlaces, deadline) : TSample {};
+        const bool mustDo = isDistant && sample.Length > 0 && deadline.hasExpired();
+        context.Duration = sample.HasOneBitRate || mustDo ? sample.Length
+            : size <= longestCount                        ? CountedLength(deadline)
+                                                          : SampleAt(manyPlaces, deadline).Length;
     }
 
     TDemuxContext& context;

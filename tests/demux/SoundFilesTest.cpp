@@ -110,23 +110,30 @@ TEST(SoundFiles, OthersAreLeftAlone)
     EXPECT_EQ(WhyNotKept(BytesOfFile(Song("aac.ts", "-c:a aac")), InstallAACParser), "not taken");
 }
 
-TEST(SoundFiles, ASlowDiskIsNotReadThroughForTheLength)
+TEST(SoundFiles, SlowOnesAreNotReadThroughForTheLength)
 {
     struct TSlowSource : TMemorySource {
         using TMemorySource::TMemorySource;
         size_t ReadAt(int64_t position, std::span<std::byte> to) override
         {
-            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+            std::this_thread::sleep_for(std::chrono::milliseconds(IsDistant ? 50 : 15));
             Count += to.size();
             return TMemorySource::ReadAt(position, to);
         }
+        TSupply Supply() override { return IsDistant ? TSupply::Arriving : TSupply::OnDisk; }
+        int64_t ReadyAhead() const override { return IsDistant ? 0 : INT64_MAX; }
         size_t Count = 0;
+        bool IsDistant = false;
     };
     const QByteArray once = BytesOfFile(Song("mono.aac"));
     const int times = int((8 << 20) / once.size());
-    TDemuxContext file(std::make_unique<TSlowSource>(once.repeated(times)));
-    ASSERT_TRUE(file.Open(InstallAACParser));
-    EXPECT_LT(static_cast<TSlowSource&>(file.Source()).Count, 1u << 20);
     const double length = double(Opened(once, InstallAACParser)->Duration) * times;
-    EXPECT_NEAR(double(file.Duration), length, length / 10);
+    for (const bool isDistant : { false, true }) {
+        auto source = std::make_unique<TSlowSource>(once.repeated(times));
+        source->IsDistant = isDistant;
+        TDemuxContext file(std::move(source));
+        ASSERT_TRUE(file.Open(InstallAACParser));
+        EXPECT_LT(static_cast<TSlowSource&>(file.Source()).Count, isDistant ? 400u << 10 : 1u << 20);
+        EXPECT_NEAR(double(file.Duration), length, length / 10);
+    }
 }
