@@ -28,6 +28,7 @@
 #include "widgets/Translator.h"
 
 #include <QApplication>
+#include <QLibrary>
 #include <QTimer>
 
 #include <csignal>
@@ -65,13 +66,14 @@ public:
         news = std::make_unique<QSocketNotifier>(ends[0], QSocketNotifier::Read);
         connect(news.get(), &QSocketNotifier::activated, this, [this] {
             news->setEnabled(false);
-            this->window.close();
+            CloseWindow();
         });
         for (const int signal : { SIGTERM, SIGINT, SIGHUP })
             std::signal(signal, [](int number) {
                 (void)!write(ends[1], "", 1);
                 std::signal(number, SIG_DFL); // who asks twice doesn't want to wait
             });
+        OutliveSessionManager();
     }
 
 private:
@@ -79,11 +81,34 @@ private:
     {
         const bool isEnd = event->type() == QEvent::Quit;
         if (isEnd)
-            window.close();
+            CloseWindow();
         return isEnd;
     }
 
+    void CloseWindow()
+    {
+        if (!std::exchange(isClosed, true))
+            window.close();
+    }
+
+    // GNOME's hangs up as soon as it has said that the session ends. The library through which the toolkit hears it
+    // would call exit() then, and a recording would lose its end.
+    static void OutliveSessionManager()
+    {
+        using THandler = void (*)(void* connection);
+        const auto setHandler =
+            reinterpret_cast<THandler (*)(THandler)>(QLibrary::resolve("ICE", 6, "IceSetIOErrorHandler"));
+        if (!setHandler)
+            return;
+        setHandler([](void*) {
+            static bool isKnown = false; // it is told again until the player has ended
+            if (!std::exchange(isKnown, true))
+                (void)!write(ends[1], "", 1);
+        });
+    }
+
     QWidget& window;
+    bool isClosed = false;
     static inline int ends[2] = { -1, -1 };
     std::unique_ptr<QSocketNotifier> news;
 };
