@@ -333,7 +333,7 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     TModePosition position;
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen();
-    position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : window.geometry();
+    position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : Place();
     position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
@@ -390,7 +390,7 @@ QSize TSkinHost::IdleWindowSize() const
 void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
 {
     SetState(window, SetWindowState, Qt::WindowNoState);
-    Place(frame->PlaceForStage(stageSize, window.geometry(), keepPosition), false);
+    Place(frame->PlaceForStage(stageSize, Place(), keepPosition), false);
 }
 
 void TSkinHost::MovedAway(const QRect& from, QPoint to) { frame->MovedAway(from, to); }
@@ -401,6 +401,8 @@ QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before)
 {
     return frame->PlaceForStage(stageSize, before, false);
 }
+
+QRect TSkinHost::Place() const { return GetPlace ? GetPlace() : window.geometry(); }
 
 void TSkinHost::Place(const QRect& place, bool isAlone)
 {

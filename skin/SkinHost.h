@@ -132,6 +132,7 @@ public:
     // What the main window does in its own way.
     std::function<void(Qt::WindowStates)> SetWindowState;     // enters and leaves full screen; else the widget's way
     std::function<void(const QRect&, bool isAlone)> SetPlace; // alone: the windows that are glued to it stay
+    std::function<QRect()> GetPlace;                          // of a minimised window the one that it comes back to
     std::function<QSize(QSize, Qt::Edges dragged)> ConstrainSize; // keeps the picture's ratio
     std::function<bool()> IsMinimumSize = [] { return false; };
     std::function<void()> OnSplitterMoved;
@@ -171,6 +172,7 @@ private:
     void LoadCursors();
     void FitWindow(QSize stageSize, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);
+    QRect Place() const;
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);
     void FeedVisuals();

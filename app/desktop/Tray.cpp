@@ -15,6 +15,11 @@
 constexpr int settlesAfter = 250; // ms
 constexpr int filmHasBegunAfter = 2000;
 
+static Qt::WindowStates LargeStateOf(const QWidget& window)
+{
+    return window.windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
+}
+
 TTray::TTray(QWidget& window, const TWindowOptions& options)
     : window(window)
     , options(options)
@@ -64,7 +69,9 @@ void TTray::SetTitle(const QString& title)
 
 bool TTray::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::WindowStateChange && window.isMinimized() && !isInTray)
+    if (event->type() == QEvent::WindowStateChange && isInTray && !event->spontaneous())
+        largeState = LargeStateOf(window); // what opens there may want another
+    else if (event->type() == QEvent::WindowStateChange && window.isMinimized() && !isInTray)
         QTimer::singleShot(settlesAfter, this, [this] { Minimise(); });
     return QObject::eventFilter(watched, event);
 }
@@ -75,7 +82,7 @@ void TTray::Minimise()
         return;
     isInTray = true;
     ShowIcon(true);
-    largeState = window.windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
+    largeState = LargeStateOf(window);
     window.hide();
 }
 

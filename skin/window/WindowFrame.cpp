@@ -99,6 +99,7 @@ void TWindowFrame::JoinSkin()
         else
             SetPlace(place);
     };
+    skin.GetPlace = [this] { return Place(); };
     skin.IsMinimumSize = [this] { return IsMinimumSize(); };
     skin.OnSplitterMoved = [this] { Reconstrain(); };
 }
@@ -199,6 +200,8 @@ void TWindowFrame::ExecuteWindowButton(int kind)
 void TWindowFrame::StateChanged()
 {
     ApplyDisplayMode();
+    if (window.isMinimized()) // in the tray nobody can tell any more
+        skin.SaveModePosition(false);
     if (!IsNormal() || window.isMinimized())
         return;
     settling.start();
@@ -273,7 +276,7 @@ QSize TWindowFrame::ConstrainWindowSize(QSize size, Qt::Edges dragged) const
     return size;
 }
 
-void TWindowFrame::Reconstrain() { SetPlace(window.geometry()); }
+void TWindowFrame::Reconstrain() { SetPlace(Place()); }
 
 void TWindowFrame::ResizeForVideo(QSize stageSize, bool keepPosition)
 {
@@ -347,6 +350,8 @@ void TWindowFrame::ToggleMiniSize()
 }
 
 // ---- places ---------------------------------------------------------------------------------------
+
+QRect TWindowFrame::Place() const { return isRestoreDue && restoredPlace ? *restoredPlace : window.geometry(); }
 
 void TWindowFrame::SetPlace(const QRect& place)
 {
@@ -454,7 +459,7 @@ void TWindowFrame::ShrinkForSound()
 {
     isShrunkForSound = IsNormal() && player.Options<TVisualOptions>().MinMainHeight;
     if (isShrunkForSound)
-        ResizeForVideo({ window.width() - skin.PanelsExtent().width(), 0 });
+        ResizeForVideo({ Place().width() - skin.PanelsExtent().width(), 0 });
 }
 
 void TWindowFrame::ItemOpened()

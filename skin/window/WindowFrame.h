@@ -48,6 +48,7 @@ public:
     QSize ConstrainWindowSize(QSize size, Qt::Edges dragged = {}) const;
 
     // Places, in the work area of the window's monitor. They do nothing unless the window is normal.
+    QRect Place() const; // where it stands, or will once it is no longer minimised
     void SetPlace(const QRect& place);
     void AlignOnWorkArea(Qt::Alignment where);
     void CenterOnWorkArea() { AlignOnWorkArea(Qt::AlignCenter); }

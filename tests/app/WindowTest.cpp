@@ -112,6 +112,25 @@ TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
     }
 }
 
+TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
+{
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    const QPoint ofFilms(150, 150), ofSongs(60, 320);
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    trial.Open(song);
+    player.Frame->SetPlace({ ofSongs, form.size() });
+    for (const bool isInTray : { false, true }) {
+        trial.Enter(Film);
+        EXPECT_EQ(form.pos(), ofFilms);
+        player.Frame->Minimise();
+        ASSERT_TRUE(Until([&] { return form.isMinimized(); }));
+        form.setHidden(isInTray);
+        trial.Open(song);
+        player.Frame->ActivateByClick();
+        EXPECT_TRUE(Until([&] { return form.pos() == ofSongs && player.Frame->IsMinimumSize(); })) << isInTray;
+    }
+}
+
 TEST_F(Window, KeepsAFilmsSizeWhereNothingIsToBeRestored)
 {
     player.Options<TOpeningOptions>().RestoreNormal.Set(false);
