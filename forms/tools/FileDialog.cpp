@@ -252,7 +252,7 @@ void TFileDialog::FolderChanged()
 void TFileDialog::Propose(const QString& file)
 {
     GoTo(FolderOfFile(file));
-    name->setText(NameInFolder(file));
+    name->setText(proposed = NameInFolder(file));
     name->selectAll();
     list->Select(file);
 }
@@ -315,7 +315,7 @@ void TFileDialog::Judge(QStringList names, const std::vector<std::optional<FileE
     const bool wantsFolder = question.Kind == TFileQuestion::Folder;
     if (!wantsFolder && found.front() && found.front()->IsFolder) {
         if (list->Selected().isEmpty())
-            name->clear();
+            name->setText(question.Kind == TFileQuestion::NewFile ? proposed : QString());
         return GoTo(names.front());
     }
     if (question.Kind == TFileQuestion::NewFile && found.front() && question.AsksToReplace)
@@ -414,6 +414,8 @@ void TFileDialog::Change(std::function<bool()> change, const QString& result)
     RunInBackground(this, work, [this, result](const QString& error) {
         if (!error.isEmpty())
             return WideShowMessage(error);
+        if (result.isEmpty() && question.Kind != TFileQuestion::NewFile) // it named what is gone
+            name->clear();
         list->Select(result);
         list->ReadAgain();
     });

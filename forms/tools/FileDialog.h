@@ -49,5 +49,6 @@ private:
     QComboBox* types = nullptr;
     QStringList past, future; // folders, the latest last
     bool showsHidden = false;
-    int attempt = 0; // to accept; an answer to an earlier one is dropped
+    int attempt = 0;  // to accept; an answer to an earlier one is dropped
+    QString proposed; // for a new file; who types the name of a folder goes there with it
 };

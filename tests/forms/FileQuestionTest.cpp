@@ -132,9 +132,10 @@ TEST_F(FileQuestion, TakesWhatIsSelectedOrTyped)
 
 TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
 {
-    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::NewFile });
+    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::NewFile, .Start = Folder + "proposed.avi" });
     Type(dialog, "season 2");
     EXPECT_TRUE(Until([&] { return dialog.Folder() == Folder + "season 2/"; }));
+    EXPECT_EQ(dialog.findChild<QLineEdit*>("fileNameEdit")->text(), "proposed.avi");
     Type(dialog, "../film.avi");
     QWidget* question = nullptr;
     ASSERT_TRUE(Until([&] { return (question = QApplication::activeModalWidget()) && question != &dialog; }));
