@@ -219,16 +219,18 @@ void TOpening::ShowListToPhotos()
     if (!slides)
         return;
     const TEntryList& entries = player.PlayList->AlbumEntries();
-    QStringList names;
+    QStringList photos;
     int chosen = 0;
     for (int i = 0; i < entries.Count(); i++) {
-        names += entries.At(i).FileName;
-        chosen += !entries.At(i).CameAlong;
+        const TPlayListEntry& entry = entries.At(i);
+        chosen += !entry.CameAlong;
+        if (IsPictureName(entry.FileName))
+            photos += entry.FileName;
     }
-    const bool givesWay = player.PlayList->PlayQueue().Count() > 0 || !std::ranges::all_of(names, IsPictureName);
+    const bool givesWay = player.PlayList->PlayQueue().Count() > 0 || photos.size() < entries.Count();
     if (!givesWay && chosen < 2)
-        names = QStringList(slides->FileName());
-    slides->SetList(names, givesWay);
+        photos = { slides->FileName() };
+    slides->SetList(photos, givesWay);
 }
 
 // The number that a person has chosen has the language that he wanted.

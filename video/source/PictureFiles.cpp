@@ -47,7 +47,8 @@ QRect Fitted(QSize picture, QSize frame)
 
 bool IsPictureName(const QString& name)
 {
-    return QStringList { ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" }.contains(ExtensionOfFile(name), Qt::CaseInsensitive);
+    static const QStringList extensions { ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" }; // long lists are asked about
+    return extensions.contains(ExtensionOfFile(name), Qt::CaseInsensitive);
 }
 
 QStringList CollectPictures(const QString& folder)

@@ -457,9 +457,9 @@ void TVideoSource::StepPicture(bool forward)
     stream->Command([&](auto& wishes) { wishes.Steps += forward ? 1 : -1; });
 }
 
-void TVideoSource::SetList(const QStringList& fileList, bool givesWay)
+void TVideoSource::SetList(const QStringList& photos, bool givesWay)
 {
-    stream->Command([&, photos = PicturesAmong(fileList)](auto& wishes) { wishes.List = { photos, givesWay }; });
+    stream->Command([&](auto& wishes) { wishes.List = { photos, givesWay }; });
 }
 
 bool TVideoSource::HasStood() const { return stream->HasStood(); }

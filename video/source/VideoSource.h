@@ -37,8 +37,8 @@ public:
     std::shared_ptr<TSoundWindow> Sound() const; // what is drawn of it
     void SetTexts(const QString& title, const QStringList& albumLines);
     void StepPicture(bool forward);
-    void SetList(const QStringList& fileList, bool givesWay); // as it is now; the shown photo stays
-    bool HasStood() const;                                    // a photo that gives way has had its time
+    void SetList(const QStringList& photos, bool givesWay); // as it is now; the shown photo stays
+    bool HasStood() const;                                  // a photo that gives way has had its time
     void GoOnTo(const QString& photo);
     void DeliverAgain();
     void SetHeld(bool held);       // the shown picture stays, but for steps
