@@ -367,6 +367,10 @@ QSize TSideWindow::ChosenSize() const
 
 void TSideWindow::Rests()
 {
+    if (player.Skin->Layout().Mover.IsActive()) { // the main window is still held, and takes this one along
+        resting.start();
+        return;
+    }
     QWidget& main = *player.Window;
     const bool staysOverFilm = standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry();
     if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {

@@ -10,6 +10,7 @@
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
 #include "platform/threads/Post.h"
+#include "platform/window/SizeMove.h"
 #include "skin/SkinOptions.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/SkinButton.h"
@@ -23,6 +24,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QScreen>
@@ -148,6 +150,18 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
         EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
         window->Player().Frame->SetPlace(place.translated(0, screen.bottom() - place.bottom()));
         EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "nor at the lower edge";
+        window->Player().Frame->SetPlace(place);
+        EXPECT_TRUE(Until([&] { return isBelow(*window); }));
+
+        // At the screen's edge some window managers push it onto the film that a hand takes there.
+        Until([] { return false; }, 500);
+        window->Player().Skin->Layout().Mover.Begin({}, {});
+        side.move(place.bottomLeft() - QPoint(0, 15));
+        Until([] { return false; }, 500);
+        QKeyEvent letsGo(QEvent::KeyPress, Qt::Key_Escape, {});
+        QCoreApplication::sendEvent(window.get(), &letsGo);
+        window->Player().Frame->SetPlace(place.translated(0, 10)); // so the film makes room
+        EXPECT_TRUE(Until([&] { return isBelow(*window); }));
         window->Player().Frame->SetPlace(place);
         EXPECT_TRUE(Until([&] { return isBelow(*window); }));
     }
