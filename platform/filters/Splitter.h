@@ -64,7 +64,6 @@ protected:
     std::vector<Chapter> ReadNames();
     QString NameOf(const AVStream& stream) const;
     void NameSounds(std::vector<Track>& tracks) const;
-    int FirstOf(const std::vector<int>& streams, int group) const;
     void AddPins(const std::vector<Track>& tracks, int group);
     Packet Stamped(PacketPtr packet) const;
     void NoteTitle();
