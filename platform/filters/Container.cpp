@@ -3,11 +3,11 @@
 #include "platform/filters/ArrivingFilm.h"
 #include "platform/filters/DistantSound.h"
 #include "platform/filters/FilmInPieces.h"
-#include "platform/filters/FlashMovie.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/OpenedFilm.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/StreamTitle.h"
+#include "platform/filters/SwfFilm.h"
 #include "platform/text/CodePage.h"
 
 #include <algorithm>
@@ -29,7 +29,7 @@ std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
     if (film->Is("hls") || film->Is("dash"))
         return std::make_unique<FilmInPieces>(std::move(film));
     if (film->Is("swf") && !film->Address)
-        return std::make_unique<FlashMovie>(std::move(film));
+        return std::make_unique<SwfFilm>(std::move(film));
     if (film->ComeInOrder)
         return std::make_unique<ArrivingFilm>(std::move(film));
     if (!film->AreAtHand && (film->Is("mp3") || film->Is("aac")))

@@ -6,7 +6,7 @@
 //   ArrivingFilm  from a server that gives no parts: as far as it has come
 //   DistantSound  MP3 and AAC on a server
 //   FilmInPieces  HLS and DASH
-//   FlashMovie    always from its start
+//   SwfFilm       always from its start
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
