@@ -39,6 +39,7 @@ add_library(ground STATIC
     platform/filters/SplitterBase.cpp
     platform/filters/StreamTitle.cpp
     platform/filters/SubtitlePackets.cpp
+    platform/filters/TimeCheck.cpp
     platform/graph/Filter.cpp
     platform/graph/FilterGraph.cpp
     platform/graph/FilterGraphWiring.cpp

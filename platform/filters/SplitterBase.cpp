@@ -31,11 +31,6 @@ constexpr size_t nearlyDry = 3;
 // states; else only as long as writers usually rest.
 constexpr auto untilWhole = 50s, untilNext = 3s;
 
-// No stream pauses for so long without a reason.
-constexpr Time farAhead = second;
-
-bool IsFarAhead(std::optional<Time> time, std::optional<Time> of) { return time && of && *time > *of + farAhead; }
-
 // When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough to begin.
 constexpr auto longSilence = 200ms;
 constexpr size_t enoughToBegin = 12;
@@ -100,14 +95,6 @@ bool IsArriving(IAsyncReader& reader)
 {
     const auto download = RoleOf<IAMOpenProgress>(&reader);
     return download && download->QueryProgress() < 1;
-}
-
-std::optional<Time> SplitterBase::Packet::Start() const
-{
-    const int64_t stamp = bytes->pts != AV_NOPTS_VALUE ? bytes->pts : bytes->dts;
-    if (stamp == AV_NOPTS_VALUE)
-        return {};
-    return av_rescale_q(stamp, bytes->time_base, graphTime) - zero;
 }
 
 // ---- pins -----------------------------------------------------------------------------------------
@@ -241,6 +228,7 @@ void SplitterBase::Choose()
 void SplitterBase::Start()
 {
     lastEnd = 0;
+    timeCheck.Restart();
     laterSubtitles.clear();
     rate = nextRate;
     readsAhead = ReadsAhead();
@@ -248,10 +236,6 @@ void SplitterBase::Start()
         pin->hasEnded = false;
         pin->queuedTo = segment;
         pin->suppliedTo = pin->packetLength = pin->lastStart = pin->leftOut = 0;
-        pin->front.reset();
-        pin->doubted.clear();
-        pin->wentBack = pin->inARow = 0;
-        pin->isDamaged = false;
         if (Packet cover = CoverOf(pin->stream); cover.bytes) {
             queuedBytes += size_t(cover.bytes->size);
             pin->queue.push_back(std::move(cover));
@@ -400,7 +384,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
         }
         if (packet.bytes) {
             hasHadPacket = true;
-            Check(std::move(packet));
+            QueueRead(std::move(packet));
             continue;
         }
         if (stop.stop_requested())
@@ -409,7 +393,8 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             Abort(VFW_E_TIMEOUT);
             return;
         }
-        BelieveWhatIsLeft();
+        for (const StreamPin* pin : flowing)
+            QueueChecked(timeCheck.TakeRest(pin->stream, isMeasured ? 0 : Time(duration)));
         if (readsEarlier) {
             QueueEarlier();
             QueueLater();
@@ -480,89 +465,22 @@ SplitterBase::StreamPin* SplitterBase::PinOf(const Packet& packet) const
     return found == flowing.end() ? nullptr : *found;
 }
 
-// Packets far from those before them wait for those that follow. After a pause all go on from there; where times are
-// damaged the stream soon goes on as before, and what has them plays between its neighbours.
-void SplitterBase::Check(Packet packet)
+void SplitterBase::QueueRead(Packet packet)
 {
-    StreamPin* const pin = PinOf(packet);
-    if (!pin || pin->group == subtitleGroup) {
-        if (readsEarlier)
-            laterSubtitles.push_back(std::move(packet));
-        else
-            Queue(std::move(packet));
-        return;
-    }
-    const bool isOpen = IsInDoubt(*pin, packet);
-    pin->doubted.push_back(std::move(packet));
-    if (!isOpen)
-        Believe(*pin);
+    const StreamPin* const pin = PinOf(packet);
+    if (pin && pin->group != subtitleGroup)
+        QueueChecked(timeCheck.Take(std::move(packet), pin->group == pictureGroup, CanSeek()));
+    else if (readsEarlier)
+        laterSubtitles.push_back(std::move(packet));
+    else
+        Queue(std::move(packet));
 }
 
-bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
+void SplitterBase::QueueChecked(std::vector<Packet> packets)
 {
-    constexpr int mostReordered = 16; // pictures may follow one that is shown after them
-    constexpr Time longestDamage = 10 * second;
-    const auto start = packet.Start();
-    if (pin.doubted.empty()) {
-        const bool isAhead = IsFarAhead(start, pin.front) && pin.inARow > 1;
-        const bool isBehind = IsFarAhead(pin.front, start) && pin.inARow > mostReordered;
-        return (isAhead || isBehind) && CanSeek(); // else it may be live, and wait for long
-    }
-    const Time leap = *pin.doubted[0].Start();
-    if (leap < pin.front) {
-        const bool goesOn = IsFarAhead(start, pin.doubted.back().Start()) && !IsFarAhead(pin.front, start);
-        const bool staysThere = start > leap + longestDamage || pin.doubted.size() > mostSoundPackets;
-        if (goesOn)
-            pin.ForgetTimesFrom(leap - farAhead);
-        else if (staysThere)
-            pin.front = leap;
-        return !goesOn && !staysThere;
-    }
-    if (start < leap - farAhead / 2) {
-        if (pin.group == pictureGroup && ++pin.wentBack <= mostReordered)
-            return true;
-        pin.ForgetTimesFrom(leap - farAhead / 2);
-        return false;
-    }
-    // All that a file stores together may have one damaged time. Else another stream fills the pause.
-    const bool isFilled = std::ranges::any_of(flowing,
-        [&](const StreamPin* other) { return other->group != subtitleGroup && other->front > leap - farAhead; });
-    return !isFilled && !pin.wentBack && start < leap + std::min(longestDamage, (leap - *pin.front) / 2);
-}
-
-void SplitterBase::StreamPin::ForgetTimesFrom(Time from)
-{
-    for (Packet& packet : doubted) {
-        if (packet.Start() < from)
-            continue;
-        packet.bytes->pts = packet.bytes->dts = AV_NOPTS_VALUE; // it follows the one before it
-        isDamaged = true;
-    }
-}
-
-void SplitterBase::Believe(StreamPin& pin)
-{
-    for (Packet& packet : pin.doubted) {
-        if (pin.isDamaged && packet.bytes->pts != AV_NOPTS_VALUE)
-            packet.bytes->dts = AV_NOPTS_VALUE; // libavformat derives it from the wrong time too
-        pin.inARow = IsFarAhead(packet.Start(), pin.front) ? 0 : pin.inARow + 1;
-        pin.front = std::max(pin.front, packet.Start());
+    for (Packet& packet : packets) {
         NoteEnd(packet);
         Queue(std::move(packet));
-    }
-    pin.doubted.clear();
-    pin.wentBack = 0;
-}
-
-// At the end only the stated length can tell.
-void SplitterBase::BelieveWhatIsLeft()
-{
-    for (StreamPin* pin : flowing) {
-        if (!pin->doubted.empty() && pin->doubted[0].Start() < pin->front)
-            pin->ForgetTimesFrom(0);
-        else if (duration && !isMeasured)
-            pin->ForgetTimesFrom(duration + farAhead);
-        Believe(*pin);
     }
 }
 

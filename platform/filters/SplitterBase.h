@@ -2,8 +2,8 @@
 // queue and a thread of its own. It seeks, lets one choose tracks, and holds the film while its source is dry.
 #pragma once
 
-#include "platform/filters/Ffmpeg.h"
 #include "platform/filters/Orientation.h"
+#include "platform/filters/TimeCheck.h"
 #include "platform/graph/Filter.h"
 #include "platform/graph/Roles.h"
 
@@ -53,16 +53,7 @@ protected:
 
     static constexpr int pictureGroup = 0, soundGroup = 1, subtitleGroup = 2; // as IAMStreamSelect has them
 
-    struct Packet {
-        PacketPtr bytes; // with its stream_index and time_base; null: the end
-        Time zero = 0;   // on the packet's time line: where media time is 0
-        bool isFramed = true;
-        std::shared_ptr<const std::vector<MediaType>> types = {}; // where a stream may change them on the way
-        bool isOvertaken = false;
-        Time leftOut = 0; // of the film before it, since the last seek; its times don't count that
-
-        std::optional<Time> Start() const; // media time; of its decoding, where no other is known
-    };
+    using Packet = FilmPacket;
 
     struct Track {
         int stream = 0;
@@ -135,7 +126,6 @@ private:
         Orientation PictureOrientation() const override { return splitter.OrientationOfStream(stream); }
         std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
         Result ChangeToOneOf(const std::vector<MediaType>& types);
-        void ForgetTimesFrom(Time from); // of those that are doubted
         void Lateness(Time by) override;
 
         const int group;
@@ -145,13 +135,6 @@ private:
 
         // What played before, until a packet of `stream` was taken. The pin's thread has it while anything flows.
         std::optional<int> former;
-
-        // The reading thread.
-        std::optional<Time> front;   // how far its packets have come since the last seek
-        std::vector<Packet> doubted; // the first is far from those before it
-        int wentBack = 0;            // how many of them then went on as before
-        int inARow = 0;              // packets without a leap; slides have none
-        bool isDamaged = false;      // since the last seek, one had a wrong time
 
         // In stream time. The pin's thread, but for pictures their renderer says what has come.
         std::atomic<Time> suppliedTo { 0 }; // the end of the last sound, or when the last picture is due
@@ -174,10 +157,8 @@ private:
     void Deliver(StreamPin& pin, std::stop_token stop);
     void CatchUp(StreamPin& pin, Packet& next);
     bool DeliverPacket(StreamPin& pin, Packet packet, bool isFirst);
-    void Check(Packet packet);
-    bool IsInDoubt(StreamPin& pin, const Packet& packet);
-    void Believe(StreamPin& pin);
-    void BelieveWhatIsLeft();
+    void QueueRead(Packet packet);
+    void QueueChecked(std::vector<Packet> packets);
     void Queue(Packet packet);
     void QueueEarlier();
     void QueueLater();
@@ -219,6 +200,7 @@ private:
     std::atomic<double> nextRate { 1 };
 
     // The reading thread.
+    TimeCheck timeCheck;
     std::vector<Packet> laterSubtitles; // wait for the earlier ones, but not beyond their time
     bool hasHadPacket = false;
     bool hasGrown = false, isMeasured = false; // the length: by what was read
