@@ -45,7 +45,10 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
 {
     const int64_t now = FilePositionMs(player);
     player.Subtitles->Change([&](TSubtitleSet& set) {
-        if (!set.Current().IsTyped) {
+        const auto typed = std::ranges::find_if(set.Tracks, [](const auto& track) { return track->IsTyped; });
+        if (!set.Current().IsTyped && typed != set.Tracks.end()) { // others were chosen meanwhile
+            set.Slots[0].Source = int(typed - set.Tracks.begin());
+        } else if (!set.Current().IsTyped) {
             set.Slots[0].Source = set.FileNumber(); // a stream stays beside it
             set.Tracks[size_t(set.CurrentNumber())] = NewSubtitleDocument(*player.Settings);
             set.Current().FileName = typedTrackName;

@@ -185,6 +185,11 @@ TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
     EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
     SendDirectSubtitle(bench.Player, "typed");
     EXPECT_TRUE(bench.Subtitles->Set().Tracks[1]->IsStream);
+    const auto typed = bench.Subtitles->Set().Tracks[0];
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = 1; });
+    SendDirectSubtitle(bench.Player, "typed on");
+    EXPECT_EQ(bench.Subtitles->Set().Tracks[0], typed);
+    EXPECT_EQ(bench.Subtitles->Set().CurrentNumber(), 0);
 }
 
 TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
