@@ -95,6 +95,8 @@ void TellToolsOf(const QWidget& owner, bool isThere)
 
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
+void EndFullScreen(QWidget& window) { Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN"); }
+
 void BringToFront(QWidget& window)
 {
     const bool wasHidden = window.isHidden();

@@ -13,6 +13,10 @@ void BringToFront(QWidget& window);       // and give it the keyboard, also when
 void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
 
+// For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
+// which GNOME forgets the place from before.
+void EndFullScreen(QWidget& window);
+
 bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed
 
 // Before it is shown: it stays beneath all ordinary windows, on every workspace, and no task bar lists it.

@@ -114,6 +114,8 @@ void TWindowFrame::SetState(Qt::WindowStates state)
 {
     if (IsNormal() && !restoredPlace && window.isVisible())
         restoredPlace = window.geometry();
+    if (IsFullScreen() && window.isMaximized() && !(state & Qt::WindowFullScreen))
+        EndFullScreen(window);
     window.setWindowState(state);
     if (IsNormal() && restoredPlace)
         GoToRestoredPlace();
