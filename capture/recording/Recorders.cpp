@@ -261,10 +261,17 @@ bool TSoundRecorder::Start(const QString& fileName)
         Begin(MakeSoundWriter(fileName, *encoder));
     else
         Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
+    Current()->HoldLatestSound();
     TapSound(options.SoundAfterProcessing, WillRewind(player));
     RewindIfPaused();
     player.Host->ShowMessage(audioCaptureStartMsg);
     return true;
+}
+
+void TSoundRecorder::Seeks(Time)
+{
+    if (Current() && !isRewinding)
+        Current()->DropUnheardSound(player.Playback->GetMediaPosition() + player.Playback->RangeStart());
 }
 
 QString TSoundRecorder::EndText(const TRecordingProgress&) const { return audioCaptureStopMsg; }

@@ -29,6 +29,7 @@ protected:
     void TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch watch);
     bool TapCodedPictures(); // false: the decoder doesn't show them
     void RewindIfPaused();
+    TRecording* Current() const { return current.get(); }
 
     virtual QString EndText(const TRecordingProgress& result) const = 0;
     void Heartbeat(bool isSlow) override;
@@ -62,6 +63,7 @@ public:
 
 private:
     void ItemEnded() override { StopCapture(true); }
+    void Seeks(Time position) override;
     QString EndText(const TRecordingProgress& result) const override;
 };
 

@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t mostPictureBytes = 256 << 20;
 constexpr size_t mostSoundBytes = 128 << 20; // ten minutes of a CD
+constexpr Time longestHeld = second;         // what lies between here and the ear is shorter
 constexpr TMessage tooSlow { "CaptureTooSlowMsg", "디스크가 녹음 속도를 따라오지 못합니다." };
 
 } // namespace
@@ -53,14 +54,34 @@ void TRecording::TakeSound(const TSoundBlock& block, Time position)
     if (isStopped)
         return;
     soundBytes += copy.Bytes().size();
-    sound.emplace_back(std::move(copy), position);
+    (holdsLatest ? held : sound).emplace_back(std::move(copy), position);
+    while (!held.empty() && std::abs(position - held.front().second) > longestHeld) {
+        sound.push_back(std::move(held.front()));
+        held.pop_front();
+    }
     isStopped = isOverrun = soundBytes > mostSoundBytes;
+    changed.notify_all();
+}
+
+void TRecording::HoldLatestSound()
+{
+    std::lock_guard hold(lock);
+    holdsLatest = true;
+}
+
+void TRecording::DropUnheardSound(Time position)
+{
+    std::lock_guard hold(lock);
+    const auto unheard = std::ranges::find_if(held, [&](const auto& block) { return block.second >= position; });
+    sound.insert(sound.end(), std::move_iterator(held.begin()), std::move_iterator(unheard));
+    held.clear();
     changed.notify_all();
 }
 
 void TRecording::Stop(bool itemEnded)
 {
     std::lock_guard hold(lock);
+    std::ranges::move(std::exchange(held, {}), std::back_inserter(sound));
     isStopped = true;
     hasItemEnded = itemEnded;
     changed.notify_all();

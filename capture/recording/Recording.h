@@ -39,7 +39,9 @@ public:
     void TakePicture(const TPlanarImage& picture, const TWatchedSample& sample);
     void TakeCoded(TCodedPicture picture); // none of these is left out
     void TakeSound(const TSoundBlock& block, Time position);
-    void Stop(bool itemEnded = false); // what waits is still written
+    void HoldLatestSound();               // till it has been heard, so that a seek can take it back
+    void DropUnheardSound(Time position); // of what is held, all from this position on
+    void Stop(bool itemEnded = false);    // what waits is still written
     TRecordingProgress Progress() const;
 
     void WaitUntilOver(); // after Stop; it gives up a writer that doesn't get on
@@ -52,9 +54,10 @@ private:
     std::condition_variable changed;
     std::deque<TCapturedPicture> pictures;
     std::deque<TCodedPicture> coded;
-    std::deque<std::pair<TSoundBlock, Time>> sound;
+    std::deque<std::pair<TSoundBlock, Time>> sound, held;
     size_t pictureBytes = 0, codedBytes = 0, soundBytes = 0;
     int64_t leftOut = 0, steps = 0;
+    bool holdsLatest = false;
     bool isStopped = false, hasItemEnded = false, isOverrun = false, isOver = false;
     TRecordingProgress progress;
 };

@@ -462,6 +462,30 @@ TEST(Recorders, SoundTakenBeforeProcessingEqualsTheSong)
     EXPECT_TRUE(Decoded(bench.Out + "a.wav", "-f s16le") == Decoded(song, "-f s16le"));
 }
 
+TEST(Recorders, SoundThatASeekTookBackIsNotRecorded)
+{
+    const QString song = Media("steps.wav", "-f lavfi -i \"aevalsrc='floor(t)/32':s=8000:d=10\" -ac 1");
+    CaptureBench bench;
+    TSoundRecorder recorder(bench.Player);
+    bench.PauseAt(song, 2 * second);
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.wav"));
+    bench.Playback->ResumePlayback();
+    ASSERT_TRUE(bench.IsAtLeast(2300 * millisecond));
+    bench.Playback->PausePlayback();
+    for (const Time place : { 5 * second, 8 * second }) { // nobody hears the first
+        bench.Playback->SeekTo(place, { true, false });
+        ASSERT_TRUE(bench.Playback->Graph()->Settle());
+    }
+    bench.Playback->ResumePlayback();
+    ASSERT_TRUE(bench.Says("소리 녹음을 마쳤습니다."));
+    const QByteArray samples = Decoded(bench.Out + "a.wav", "-ac 1 -f u8");
+    std::set<int> steps;
+    for (const char sample : samples)
+        steps.insert((uint8_t(sample) - 126) / 4);
+    EXPECT_EQ(steps, (std::set { 2, 8, 9 }));
+    EXPECT_GT(samples.size(), 8000 * 2.25);
+}
+
 TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
 {
     for (const auto& [interval, step] : { std::pair(0, 1), { 400, 10 } }) {
