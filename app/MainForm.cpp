@@ -346,7 +346,8 @@ void TMainForm::ItemOpened()
 {
     CloseProblemBox(); // it was about another item
     skin.UpdateLayout(false);
-    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isMinimized())
+    const bool isAway = isMinimized() || tray.HasWindow();
+    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isAway)
         tray.Restore();
 }
 

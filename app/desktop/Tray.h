@@ -19,7 +19,8 @@ public:
 
     void ApplyState(); // after an option has changed
     void SetTitle(const QString& title);
-    void SetOnDesktop(bool on); // the window is hidden then, so the icon is there
+    void SetOnDesktop(bool on);                 // the window is hidden then, so the icon is there
+    bool HasWindow() const { return isInTray; } // some window managers no longer call it minimised
     void Restore();
     TMenuNode RestoreRow(); // is seen while the icon stands for the window
 
