@@ -100,6 +100,7 @@ void TOpening::ForgetItem()
 void TOpening::EnterIdleState()
 {
     StopRetrying();
+    failures = 0; // what a person opens next is none of them
     BecomeIdle(Ended);
 }
 

@@ -152,6 +152,18 @@ TEST(Opening, ABrokenLastSongEndsTheListLikeAnyOther)
     }
 }
 
+TEST(Opening, WhatBrokeAnEarlierListDoesntCountInTheNext)
+{
+    const QString song = Song("one.mp3", 1), broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
+    Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
+    bench.List.AddEntries({ { song }, { broken }, { gone } });
+    for (const int ends : { 4, 8 }) {
+        bench.Opening->PlayEntry(broken);
+        EXPECT_TRUE(bench.Until([&] { return bench.IdleCount == ends; }));
+    }
+    EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+}
+
 // As when a server goes away.
 TEST(Opening, ASongThatBreaksOffGivesWayToTheNextUnlessAllOfThemDo)
 {
