@@ -1,5 +1,6 @@
 #include "forms/subtitles/EditedTracks.h"
 
+#include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
@@ -283,7 +284,7 @@ void TEditedTracks::Ask()
         edited.Asked = edited.Track->Changes;
         if (list.KeyExists(edited.Id))
             list.Open(edited.Id).WriteBool("Asked", true);
-        names << TrackName(*edited.Track);
+        names << (FileOfTrack(*edited.Track).isEmpty() ? DisplayNameOfPath(edited.Film) : TrackName(*edited.Track));
         tracks.push_back(edited.Track);
     }
     if (tracks.empty())
