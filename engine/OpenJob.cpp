@@ -68,7 +68,9 @@ std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
 
 size_t FirstToPlay(const std::vector<TPlayListEntry>& entries, const TPlayListSettings& lists)
 {
-    const bool draws = lists.IsShuffled(entries.front().FileName) && RowThatWasFocused(entries) < 0;
+    const TPlayListEntry& first = entries.front();
+    const QString name = IsInArchive(first.FileName) ? first.Title : first.FileName;
+    const bool draws = lists.IsShuffled(name) && RowThatWasFocused(entries) < 0;
     return draws ? QRandomGenerator::global()->bounded(quint32(entries.size())) : 0;
 }
 

@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "engine/KeyFrames.h"
+#include "engine/OpenJob.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
@@ -297,6 +298,14 @@ TEST(OddLists, ShuffledMusicStartsAnywhere)
         ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == round; }));
     }
     EXPECT_LT(bench.Problems.count(bench.Problems.first()), 6);
+}
+
+TEST(OddLists, SongsInAnArchiveAreShuffledAsMusic)
+{
+    TPlayListSettings lists;
+    lists.IsShuffled = [](const QString& first) { return first.endsWith(".mp3"); };
+    const std::vector<TPlayListEntry> songs(1000, { "zip:///album.zip,0", "song.mp3" });
+    EXPECT_GT(FirstToPlay(songs, lists) + FirstToPlay(songs, lists) + FirstToPlay(songs, lists), 0u);
 }
 
 TEST(OddLists, TheTitleKnowsWhereTheSongStandsNow)
