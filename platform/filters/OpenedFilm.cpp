@@ -145,8 +145,9 @@ int64_t OpenedFilm::Seek(void* opaque, int64_t to, int whence)
     int64_t total = 0, available = 0;
     if (Failed(self.Reader->Length(total, available)) || total < 0)
         return AVERROR(ENOSYS);
+    constexpr int64_t unknownSize = int64_t(1) << 50; // else libavformat cuts the last packet off there
     if (whence & AVSEEK_SIZE)
-        return total;
+        return self.AwaitsWriter && self.MostRests() ? unknownSize : total;
     const int from = whence & ~AVSEEK_FORCE;
     return self.At = from == SEEK_SET ? to : from == SEEK_CUR ? self.At + to : total + to;
 }

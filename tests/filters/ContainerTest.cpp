@@ -56,8 +56,8 @@ TEST(Container, WaitsForTheRestOfAPictureThatIsBeingWritten)
             all.push_back(packet->size);
         return all;
     };
-    for (const char* name : { "written.ts", "written.avi" }) {
-        const QString whole = Media(name, "-f lavfi -i testsrc=s=320x240:r=25:d=20 -c:v mpeg2video -qscale 2");
+    for (const char* name : { "written.ts", "written.avi", "written.mkv", "written.flv" }) {
+        const QString whole = Media(name, "-f lavfi -i testsrc=s=320x240:r=25:d=20 -qscale 2");
         QFile from(whole), to(Folder() + "/still-" + name);
         ASSERT_TRUE(from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly | QFile::Unbuffered));
         to.write(from.read(from.size() / 3));
