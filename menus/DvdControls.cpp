@@ -57,9 +57,11 @@ QPoint TDvdControls::PointInFilm(QPoint at) const
     if (const TVideoTransform* transform = GetVideoTransform(player)) {
         const TTransformFacts facts = transform->Facts();
         const QRectF film = facts.Video;
+        const auto& filters = player.Options<TVideoFilterSettings>();
+        if (filters.ScreenReverse)
+            point.setY(1 - point.y());
         point = { (point.x() * facts.OutputSize.width() - film.x()) / film.width(),
             (point.y() * facts.OutputSize.height() - film.y()) / film.height() };
-        const auto& filters = player.Options<TVideoFilterSettings>();
         const TOrientation lies = TOrientation { .Flipped = filters.ChangeTBFilter }
                                       .Then(TOrientation::OfRotateImage(filters.RotateImage))
                                       .Then({ .Mirrored = filters.ChangeLRFilter && !filters.IgnoreVideoFilter });
