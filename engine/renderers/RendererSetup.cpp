@@ -57,7 +57,8 @@ void TRendererSetup::ChooseDevice(int number)
 
 TRendererChoice TRendererSetup::Choose() const
 {
-    return { TPicturePath::Choose(player, MakeVideoTransform), TSoundPath::Choose(player, MakeAudioTransform) };
+    return { TPicturePath::Choose(player, transformSetup.ForOpenItem(MakeVideoTransform)),
+        TSoundPath::Choose(player, MakeAudioTransform) };
 }
 
 void TRendererSetup::Take(FilterGraph& graph, const TFilterContext& itemContext, TTransforms wired)

@@ -11,17 +11,35 @@ TVideoTransform* GetVideoTransform(const TPlayer& player)
 }
 
 TTransformSetup::TTransformSetup(TPlayer& player, TSettingsStore& settings)
+    : player(player)
 {
-    const auto redraw = [&player](const TOptionRow&) {
-        if (TVideoTransform* transform = GetVideoTransform(player))
-            transform->RedrawFrame();
+    auto& filters = settings.Options().Get<TVideoFilterSettings>();
+    const auto redraw = [this, &filters](const TOptionRow& row) {
+        TVideoTransform* transform = GetVideoTransform(this->player);
+        if (!transform)
+            return;
+        if (&row == &filters.DeInterlace)
+            deinterlacedItem = this->player.Now.FileName;
+        transform->RedrawFrame();
     };
     settings.Options().Get<TTransformOptions>().OnChange(this, redraw);
-    settings.Options().Get<TVideoFilterSettings>().OnChange(this, redraw);
+    filters.OnChange(this, redraw);
 }
 
 TMakeTransform TTransformSetup::TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns, TTransformFlags flags)
 {
     return [plugIns, flags](
                const TFilterContext& context) { return std::make_shared<TVideoTransform>(context, flags, plugIns); };
+}
+
+TMakeTransform TTransformSetup::ForOpenItem(TMakeTransform make) const
+{
+    if (!make || player.Now.FileName != deinterlacedItem)
+        return make;
+    return [make = std::move(make)](const TFilterContext& context) {
+        const auto made = make(context);
+        if (const auto transform = std::dynamic_pointer_cast<TVideoTransform>(made))
+            transform->DeinterlaceAnyway();
+        return made;
+    };
 }

@@ -16,4 +16,11 @@ public:
     TTransformSetup(TPlayer& player, TSettingsStore& settings);
     static TMakeTransform TransformMaker(
         std::shared_ptr<const TPicturePlugIns> plugIns, TTransformFlags flags = {}); // null: it has none
+
+    // Deinterlacing that was switched on for the open item outlives its transform.
+    TMakeTransform ForOpenItem(TMakeTransform make) const;
+
+private:
+    TPlayer& player;
+    QString deinterlacedItem; // while it played
 };

@@ -4,6 +4,8 @@
 #include "engine/renderers/RendererOptions.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
+#include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
 
 // Passes everything on, as a transform of the player's own would.
 class Passing : public TransformFilter {
@@ -55,6 +57,39 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
     ASSERT_TRUE(graph->Settle());
     EXPECT_EQ(CountOf(*graph, "VTL Video Transform") + CountOf(*graph, "VTL Audio Transform"), 0);
     EXPECT_EQ(graph->GetState(), State::Paused);
+}
+
+TEST(Renderers, DeinterlacingThatWasSwitchedOnForAFilmOutlivesItsTransform)
+{
+    const QString film = Film("long.mkv", 60), other = Film("other.mkv", 60);
+    Bench bench;
+    auto& filters = bench.Player.Options<TVideoFilterSettings>();
+    bench.Player.Options<TTransformOptions>().DoubleSampling.Set(TTransformOptions::ResizeNever);
+    bench.Renderers->MakeVideoTransform = TTransformSetup::TransformMaker(nullptr);
+    const auto isDeinterlaced = [&](bool is) {
+        return bench.Until([&] {
+            std::optional<bool> isUntouched;
+            if (TVideoTransform* transform = GetVideoTransform(bench.Player))
+                transform->GrabShown(false, [&](const auto&, const auto& shown) { isUntouched = bool(shown.Decoded); });
+            return isUntouched == !is;
+        });
+    };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(isDeinterlaced(false));
+    filters.DeInterlace.Set(1);
+    EXPECT_TRUE(isDeinterlaced(true));
+
+    const TVideoTransform* const before = GetVideoTransform(bench.Player);
+    bench.Renderers->SetUpAgain();
+    ASSERT_TRUE(bench.Until([&] { return GetVideoTransform(bench.Player) != before; }));
+    EXPECT_TRUE(isDeinterlaced(true));
+    bench.Opening->ReopenMedia();
+    ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsOpening; }));
+    EXPECT_TRUE(isDeinterlaced(true));
+    bench.Opening->PlayEntry(other);
+    ASSERT_TRUE(bench.Plays(other));
+    EXPECT_TRUE(isDeinterlaced(false)); // it doesn't say that it needs that
 }
 
 TEST(Renderers, VolumeAndBalanceHoldOnEveryDevice)

@@ -82,6 +82,7 @@ public:
     TOverlays& Overlays();
 
     void SetCaptionSource(std::shared_ptr<ICaptionSource> source); // null: none
+    void DeinterlaceAnyway() { leavesRowsAlone = false; }          // before it streams: whatever the pictures say
     void SetHasCaptions(bool has);                                 // margins may depend on it
     void ShowStillAgain();                                         // after the screen was another's
     void RedrawFrame(); // after a setting or the captions have changed; a running film needs none
