@@ -137,6 +137,12 @@ std::shared_ptr<const TGlyphMasks> ScanGlyph(const QRawFont& font, quint32 glyph
     });
 }
 
+// Where no font has a letter, Qt gives one that draws boxes, and crashes when that is asked for its name.
+bool IsStandIn(const QRawFont& font)
+{
+    return !font.isValid() || (font.descent() == 0 && font.fontTable("head").isEmpty());
+}
+
 // A font belongs to the thread that made it, so the masks are kept under its description.
 class TMaskCache {
 public:
@@ -186,6 +192,8 @@ void TRasterizer::AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color,
 {
     static TMaskCache cache;
     const QRawFont font = glyphs.rawFont();
+    if (IsStandIn(font))
+        return;
     const QString key = TMaskCache::KeyOf(font, pen);
     const int steps = font.pixelSize() < smallLetters && pen.IsSmooth ? stepsOfSmallLetters : 1;
     const auto indexes = glyphs.glyphIndexes();

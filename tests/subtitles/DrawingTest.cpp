@@ -146,6 +146,11 @@ TEST(Drawing, TheSecondFaceShowsWhatTheFirstLacks)
     EXPECT_FALSE(Drawn({ "한" }, serif) == Drawn({ "한" }, sans));
 }
 
+TEST(Drawing, LettersThatNoFontHasLeaveTheOthersStanding)
+{
+    EXPECT_FALSE(Where(Drawn({ "Hello \u0780\u07A6" }, Plain()), white).isNull());
+}
+
 TEST(Drawing, EveryChoiceOfLookChangesThePicture)
 {
     const TStyledText text =
