@@ -367,10 +367,10 @@ QSize TSideWindow::ChosenSize() const
 
 void TSideWindow::Rests()
 {
-    if (player.Skin->Layout().Mover.IsActive()) { // the main window is still held, and takes this one along
-        resting.start();
-        return;
-    }
+    // Where the main window is still in a hand, or was just now, glued ones may yet be put back beside it.
+    const bool isHeld = player.Skin->Layout().Mover.IsActive();
+    if (std::exchange(wasMainHeld, isHeld) || isHeld)
+        return resting.start();
     QWidget& main = *player.Window;
     const bool staysOverFilm = standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry();
     if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {

@@ -109,6 +109,7 @@ private:
     std::optional<QPoint> standIn; // where it stands because it can't be seen at home
     QSize standard;                // at 100 %, for a sizable one
     QSize given, chosen;           // it has this one instead of that one: the skin is larger, or the room small
+    bool wasMainHeld = false;      // by a hand that moved it, when this one last rested
     bool isToSettle = false;       // as soon as it and the main window rest
     QTimer resting;
     bool isActive = true;
