@@ -39,7 +39,10 @@ TCaptionPiece DrawLayout(const TCaptionLayout& layout, const TCaptionLook& look,
     const auto paint = [&](uint32_t color, int transparency) {
         return SwapRB(color, look.UseRasterizer ? OpacityOf(transparency) : 255);
     };
-    TRasterizer rasterizer;
+    // If a box is larger than the area, only the part at the edge where it stands can be seen.
+    const QSize over = (layout.Box - area).expandedTo({ 0, 0 }) * look.Position / 2;
+    const int reach = layout.LineHeight;
+    TRasterizer rasterizer(QRect({ over.width(), over.height() }, area).adjusted(-reach, -reach, reach, reach));
     for (const TCaptionRun& run : layout.Runs) {
         const TLetterPen pen = (look.UseRasterizer ? SmoothPen : PlainPen)(layout, look, run.IsRuby ? 2 : 1);
         const QRgb body = run.Color == 0 ? 0 : paint(run.Color, look.PrimTrans); // black text is hollow
@@ -48,12 +51,7 @@ TCaptionPiece DrawLayout(const TCaptionLayout& layout, const TCaptionLook& look,
         for (const QRectF& bar : run.Bars)
             rasterizer.AddBar(bar, run.Origin, body, pen);
     }
-    // If a box is larger than the area, only the part at the edge where it stands can be seen.
-    const QSize over = (layout.Box - area).expandedTo({ 0, 0 }) * look.Position / 2;
-    const int reach = layout.LineHeight;
-    const QRect clip = QRect({ over.width(), over.height() }, area).adjusted(-reach, -reach, reach, reach);
-    return rasterizer.Draw(
-        paint(look.OutlineColor, look.OutlineTrans), paint(look.ShadowColor, look.ShadowTrans), clip);
+    return rasterizer.Draw(paint(look.OutlineColor, look.OutlineTrans), paint(look.ShadowColor, look.ShadowTrans));
 }
 
 TComposedCaption Compose(const TStyledText& text, const TCaptionLook& look, QSize area, int usable)
@@ -137,11 +135,11 @@ void DrawCaptionText(QImage& picture, const QFont& font, QPoint at, const QStrin
     line.setPosition({ 0, QFontMetricsF(font).ascent() - line.ascent() });
     layout.endLayout();
 
-    TRasterizer rasterizer;
+    TRasterizer rasterizer(picture.rect());
     const QRgb body = qRgba(qRed(color), qGreen(color), qBlue(color), OpacityOf(255 - opacity));
     for (const QGlyphRun& glyphs : line.glyphRuns())
         rasterizer.AddGlyphs(glyphs, at, body, { .Border = 2.5 });
-    const TCaptionPiece letters = rasterizer.Draw(SwapRB(0, OpacityOf(30)), 0, picture.rect());
+    const TCaptionPiece letters = rasterizer.Draw(SwapRB(0, OpacityOf(30)), 0);
     QPainter(&picture).drawImage(letters.At, letters.Image);
 }
 

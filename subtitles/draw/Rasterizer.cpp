@@ -84,11 +84,13 @@ VECTORISED void CreateWidenedRegion(const QImage& body, QImage& border, double r
     }
 }
 
+double EdgeOf(const TLetterPen& pen) { return std::min(pen.Border, widestBorder) + pen.Diamond + 2; }
+
 // `paint` draws inside `extent`.
 template <class Paint>
 std::shared_ptr<const TGlyphMasks> Scan(const QRectF& extent, const TLetterPen& pen, bool isColored, Paint paint)
 {
-    const double edge = pen.Border + pen.Diamond + 2;
+    const double edge = EdgeOf(pen);
     const QRectF reach = extent.adjusted(-edge, -edge, edge, edge);
     const auto masks = std::make_shared<TGlyphMasks>();
     if (extent.isEmpty() || reach.width() > largestGlyph || reach.height() > largestGlyph)
@@ -188,6 +190,13 @@ VECTORISED void MixRow(
 
 } // namespace
 
+bool TRasterizer::IsSeen(const QRectF& extent, const TLetterPen& pen) const
+{
+    const double edge = EdgeOf(pen);
+    const QRectF reach = extent.adjusted(-edge, -edge, edge, edge);
+    return reach.intersects(clip) || reach.translated(pen.Shadow.value_or(QPoint())).intersects(clip);
+}
+
 void TRasterizer::AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color, const TLetterPen& pen)
 {
     static TMaskCache cache;
@@ -196,14 +205,19 @@ void TRasterizer::AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color,
         return;
     const QString key = TMaskCache::KeyOf(font, pen);
     const int steps = font.pixelSize() < smallLetters && pen.IsSmooth ? stepsOfSmallLetters : 1;
+    constexpr double largeLetters = 200; // pixels: their masks take long, and few of a long text are seen
+    const bool areLarge = font.pixelSize() * std::max(pen.Scale.width(), pen.Scale.height()) > largeLetters;
+    const auto toPixels = QTransform::fromScale(pen.Scale.width(), pen.Scale.height());
     const auto indexes = glyphs.glyphIndexes();
     const auto positions = glyphs.positions();
     for (qsizetype i = 0; i < indexes.size(); i++) {
         const double x = std::round((origin.x() + positions[i].x() * pen.Scale.width()) * steps) / steps;
-        const double shift = x - std::floor(x);
+        const double shift = x - std::floor(x), y = std::round(origin.y() + positions[i].y() * pen.Scale.height());
+        if (areLarge && !IsSeen(toPixels.mapRect(font.boundingRect(indexes[i])).translated(x, y), pen))
+            continue;
         const auto masks = cache.Get(key, indexes[i] * stepsOfSmallLetters + quint32(shift * stepsOfSmallLetters),
             [&] { return ScanGlyph(font, indexes[i], shift, pen); });
-        Add(masks, { int(std::floor(x)), qRound(origin.y() + positions[i].y() * pen.Scale.height()) }, color, pen);
+        Add(masks, { int(std::floor(x)), int(y) }, color, pen);
     }
 }
 
@@ -227,7 +241,7 @@ void TRasterizer::Add(std::shared_ptr<const TGlyphMasks> masks, QPoint origin, Q
     stamps.push_back({ std::move(masks), box.topLeft(), qPremultiply(color), pen.Shadow });
 }
 
-TCaptionPiece TRasterizer::Draw(QRgb outline, QRgb shadow, const QRect& clip) const
+TCaptionPiece TRasterizer::Draw(QRgb outline, QRgb shadow) const
 {
     const QRect box = bounds & clip;
     if (box.isEmpty())

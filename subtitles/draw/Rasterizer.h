@@ -21,12 +21,16 @@ struct TGlyphMasks;
 
 class TRasterizer {
 public:
+    explicit TRasterizer(const QRect& clip) // what lies outside isn't drawn
+        : clip(clip)
+    {
+    }
+
     // Positions are scaled by the pen and then moved to `origin`. Colours are 0xAARRGGBB, not multiplied.
     void AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color, const TLetterPen& pen);
     void AddBar(const QRectF& bar, QPointF origin, QRgb color, const TLetterPen& pen); // under or through letters
 
-    // What was added, as far as it lies in `clip`. No outline covers a neighbour's body.
-    TCaptionPiece Draw(QRgb outline, QRgb shadow, const QRect& clip) const;
+    TCaptionPiece Draw(QRgb outline, QRgb shadow) const; // what was added; no outline covers a neighbour's body
 
 private:
     struct TStamp {
@@ -36,7 +40,9 @@ private:
         std::optional<QPoint> Shadow;
     };
     void Add(std::shared_ptr<const TGlyphMasks> masks, QPoint origin, QRgb color, const TLetterPen& pen);
+    bool IsSeen(const QRectF& extent, const TLetterPen& pen) const;
 
+    const QRect clip;
     std::vector<TStamp> stamps;
     QRect bounds;
 };

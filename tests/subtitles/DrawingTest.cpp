@@ -151,6 +151,15 @@ TEST(Drawing, LettersThatNoFontHasLeaveTheOthersStanding)
     EXPECT_FALSE(Where(Drawn({ "Hello \u0780\u07A6" }, Plain()), white).isNull());
 }
 
+TEST(Drawing, TheLargestLettersHaveRoomForTheirOutline)
+{
+    TCaptionLook largest;
+    largest.LineNum = 10;
+    largest.ScaleX = largest.ScaleY = 300;
+    largest.OutlineDepth = 100;
+    EXPECT_FALSE(MakeCaptionBitmap({ "Hello there" }, largest, screen * 2).Pieces.empty());
+}
+
 TEST(Drawing, EveryChoiceOfLookChangesThePicture)
 {
     const TStyledText text =
