@@ -12,12 +12,18 @@ void SoundTimeLine::Expect(std::optional<Time> start)
 
 Time SoundTimeLine::Place(std::optional<Time> stamp, int frames, int sampleRate)
 {
-    constexpr Time rounding = 2 * millisecond;
+    constexpr Time rounding = 2 * millisecond, unnoticed = 40 * millisecond, evenFor = second / 2;
     const Time length = av_rescale(frames, second, sampleRate);
     Time start = end;
     if (stamp) {
         const bool stands = leastNextStamp && *stamp < *leastNextStamp;
         isCounting = (stands || isCounting) && *stamp < end - rounding;
+        if (std::abs(end - *stamp - behind) > rounding) {
+            behind = end - *stamp;
+            behindSince = end;
+        }
+        if (behind > unnoticed && end - behindSince > evenFor)
+            isCounting = false;
         leastNextStamp = *stamp + length / 2;
         start = isCounting ? end : *stamp;
     }

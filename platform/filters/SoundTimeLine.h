@@ -1,5 +1,6 @@
 // Where decoded sound lies on its segment, at normal speed. Where the stream's times stand, creep or fall back, the
-// samples are counted until the times have caught up with them.
+// samples are counted until the times have caught up with them. Where files were joined they never do; once they move
+// on evenly they hold again, or the sound would stay behind its picture.
 #pragma once
 
 #include "platform/graph/Time.h"
@@ -18,6 +19,8 @@ private:
     Time end = 0;
     std::optional<Time> leastNextStamp; // that counts as having moved on
     bool isCounting = false;            // since the times stood or fell back
+    Time behind = 0;                    // so far are the times behind the samples
+    Time behindSince = 0;               // the end from which on that hasn't changed
 };
 
 // How many frames of a piece that begins then come before the asked-for time. They are never heard.

@@ -396,6 +396,20 @@ TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
     }
 }
 
+// At second 1 the times stand for 0.3 s, and then move on as before.
+TEST(Sound, BehindAnOverlapItIsWithThePictureAgain)
+{
+    const QString film = Media("overlap.mkv",
+        picture + Tone(400, 48000)
+            + "-c:v mpeg4 -c:a mp2 -bsf:a 'setts=ts=if(lt(TS\\,1000)\\,TS\\,max(1000\\,TS-300))'");
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ear.Play(2);
+    ExpectTrack(bench, ear, 400 + int(0.3 * risePerSecond));
+}
+
 TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
 {
     const QString song = Song("song.mp3", 60);
