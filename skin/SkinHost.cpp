@@ -236,6 +236,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     const QSize oldStage = window.size() - frame->Extent(true);
     const bool wasMinimum = IsMinimumSize();
     const TSkinMode playing = SkinModeFor(player.Now());
+    isAtRest = playing == TSkinMode::Idle;
     TLayoutChoice::TAnswer answer = choice->Choose(*package, playing, named);
 
     const auto kind = answer.Mode == TSkinMode::Sound ? TModePositions::Sound : TModePositions::Picture;
@@ -342,7 +343,8 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.PlayList = placeOf(PlayListWindow);
     if (const auto place = placeOf(ControlBoxWindow))
         position.ControlBox = place->topLeft();
-    positions->Write(kind, position);
+    if (!isAtRest || !positions->Read(kind)) // at rest it stands where the last item did, perhaps a song
+        positions->Write(kind, position);
     if (withLayoutName) {
         positions->WriteLayoutName(kind, choice->Explicit);
         options->LastSkinMode.Set(int(Mode()));

@@ -209,4 +209,5 @@ private:
     std::map<int, QString> toolTips;
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
+    bool isAtRest = true; // nothing plays in the layout
 };

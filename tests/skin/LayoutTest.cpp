@@ -125,6 +125,12 @@ TEST_F(LayoutTest, EachModeRemembersItsPlace)
     EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
     open("/b.mp3", false);
     EXPECT_EQ(Window.geometry(), QRect(90, 80, 600, 320));
+
+    Player.Item = {}; // at rest it stands where the song did
+    Host->UpdateLayout(true);
+    open("/c.mp3", false);
+    open("/c.mkv", true);
+    EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
 }
 
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
