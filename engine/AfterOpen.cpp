@@ -261,6 +261,12 @@ bool TOpening::IsResumed() const
     return playing.SaveFilePosition && (!player.Playback->IsSound() || playing.SaveFilePositionWithAudio);
 }
 
+Time TOpening::PlaceLeftIn(const QString& fileName) const
+{
+    const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
+    return IsResumed() ? positions.ReadInteger(AddressWithoutPassword(fileName)) * StoredUnit : 0;
+}
+
 // Where it was left, or behind the part that is skipped. An entry that is a part of a file begins at its own start.
 Time TOpening::StartOf(const TOpenRequest& request) const
 {
@@ -268,12 +274,8 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
         return request.Start;
     const Time length = player.Playback->GetMediaDuration();
-    if (IsResumed()) {
-        const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
-        const Time stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)) * StoredUnit;
-        if (stored > 0 && stored < length) // it may be another file now
-            return stored;
-    }
+    if (const Time left = PlaceLeftIn(request.FileName); left > 0 && left < length) // it may be another file now
+        return left;
     const bool skips = playing.SkipStarModet == TPlaybackOptions::SkipStart
         && (!player.Playback->IsSound() || !playing.UseSkipOnlyVideo);
     const Time start = skips ? playing.SkipStartPos * second : 0;

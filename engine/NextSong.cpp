@@ -133,9 +133,8 @@ void TNextSong::BecomeReady()
 bool TNextSong::BeginsAtItsStart() const
 {
     const TPlaybackOptions& playing = player.Playback->Options;
-    const bool isRemembered = playing.SaveFilePosition && playing.SaveFilePositionWithAudio;
     const bool isSkipped = playing.SkipStarModet == TPlaybackOptions::SkipStart && !playing.UseSkipOnlyVideo;
-    return !isRemembered && !isSkipped;
+    return !isSkipped && player.Opening->PlaceLeftIn(entry) == 0;
 }
 
 std::vector<std::shared_ptr<SoundRenderer>> TNextSong::Ending() const
