@@ -1,6 +1,7 @@
 #include "skin/window/PanelFrame.h"
 
 #include "engine/Player.h"
+#include "platform/window/Monitors.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/controls/SkinSplitter.h"
@@ -149,6 +150,8 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
         place.moveRight(work.right());
     if (isAtBottom || (staysInside && place.bottom() > work.bottom()))
         place.moveBottom(work.bottom());
+    if (!keepPosition && place != before) // a film may hide its title, but a song would be gone with it
+        place.moveTopLeft(IntoWorkArea(place).topLeft());
     MovedAway(home, place.topLeft());
     return place;
 }

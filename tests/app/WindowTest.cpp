@@ -112,6 +112,14 @@ TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
     }
 }
 
+TEST_F(Window, ASongIsSeenWhereAFilmReachedAboveTheScreen)
+{
+    player.Frame->SetPlace({ { 150, -300 }, form.size() });
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    EXPECT_TRUE(player.Frame->IsMinimumSize());
+    EXPECT_TRUE(form.screen()->availableGeometry().contains(form.geometry()));
+}
+
 TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
 {
     const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
