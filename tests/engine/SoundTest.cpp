@@ -577,7 +577,10 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
             Shell("cd '" + Folder() + "' && zip -0 halves.zip halves/1.wav halves/1.flac halves/2.flac");
         if (!listed.isEmpty())
             halves = { listed.arg(1), listed.arg(2) };
-        Bench bench;
+        Bench bench([](TSettingsKey area) { // nothing was left half heard
+            area.WriteBool("SaveFilePosition", true);
+            area.WriteBool("SaveFilePositionWithAudio", true);
+        });
         UseTransform(bench);
         Listening ear(bench);
         bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
