@@ -54,7 +54,7 @@ struct TAlbums::TSaving {
         IsWritten = WriteListFile(format, File, Entries, RowThatWasFocused(Entries), &Error);
         if (!IsWritten)
             return;
-        Entries = {};                 // here rather than on the interface thread
+        Entries = {};              // here rather than on the interface thread
         if (Sighting && !HasGrown) // else the list lacks them until it is read again
             Sighting->Note();
     }
