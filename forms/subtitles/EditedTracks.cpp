@@ -75,8 +75,11 @@ void TEditedTracks::SubtitlesChanged()
         if (track->Changes == 0 || Find(track))
             continue;
         QString id = IdOf(film, track->FileName);
-        while (std::ranges::any_of(all, [&](const TEdited& other) { return other.Id == id && !other.IsShown; }))
-            id = IdOf(film, id); // that one had gone before, and is still to be saved
+        const auto isOfAnother = [&](const TEdited& other) { // it had gone before, or stands beside this one
+            return other.Id == id && (!other.IsShown || std::ranges::count(set.Tracks, other.Track) > 0);
+        };
+        while (std::ranges::any_of(all, isOfAnother))
+            id = IdOf(film, id);
         all.push_back({ .Track = track, .Film = film, .Id = id });
     }
     QStringList shown;

@@ -155,6 +155,31 @@ TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
     EXPECT_EQ(ReadFile(file).value_or("").count("work"), 3);
 }
 
+TEST_F(EditedTracks, AreAllKeptWhereTwoHaveTheSameName)
+{
+    const QString film = Film("twins/film.mkv", 30);
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto add = [&](const QString& text) {
+        const auto track = NewSubtitleDocument(*bench.Player.Settings);
+        track->FileName = "Track 1";
+        track->EnsureClass();
+        SetLineMarkup(*track, InsertLine(*track, 0, { .Start = 1000 }), text, true);
+        bench.Subtitles->Change([&](TSubtitleSet& set) { set.Add(track); });
+    };
+    add("yesterday's");
+    add("today's");
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
+    edited.emplace(bench.Player);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->Set().Tracks.size() == 2; }));
+}
+
 TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
 {
     const QString lines = Text("lines.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n"),
