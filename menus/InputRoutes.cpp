@@ -12,6 +12,7 @@
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/DesktopMode.h"
 #include "skin/window/MouseOptions.h"
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowFrame.h"
@@ -104,6 +105,8 @@ void AddSpecialKeys(TPlayer& player)
             player.Mouse->RunChosen(TMouseOptions::EnterKey, u"MaxCmd");
         else if (key == EscKey && onEscape <= 0 && player.Frame->IsFullScreen())
             player.Frame->LeaveFullScreen();
+        else if (key == EscKey && onEscape <= 0 && player.Frame->Desktop().IsOn())
+            player.Frame->Desktop().LeaveDesktopMode();
         else if (key == EscKey)
             player.Mouse->RunMouseAction(onEscape > 0 ? onEscape : TWindowMouse::MinimiseAndPause);
         else if (key == MenuKey || (keys == F10Key && IsFree(player, keys))) // many keyboards lack the first

@@ -282,6 +282,14 @@ TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
     EXPECT_FALSE(form.isVisible());
 }
 
+TEST_F(Window, EscBringsTheFilmBackFromTheDesktop)
+{
+    player.Frame->Desktop().EnterDesktopMode();
+    EXPECT_TRUE(player.Shortcuts->Press(TextToShortCut(u"Esc")));
+    EXPECT_TRUE(form.isVisible());
+    EXPECT_FALSE(form.isMinimized());
+}
+
 TEST_F(Window, TheMenuOpensWithoutAMenuKey)
 {
     EXPECT_TRUE(player.Shortcuts->Press(TextToShortCut(u"F10")));
