@@ -51,8 +51,8 @@ void TDesktopMode::EnterDesktopMode()
     player.Window->hide();
     BringToFront(*ground); // of the desktop's windows
     raising.start();
+    player.Host->ShowMessage(viewDesktopOnMsg); // once it is on, no message is shown
     isOn = true;
-    player.Host->ShowMessage(viewDesktopOnMsg);
     if (Changed)
         Changed();
 }
