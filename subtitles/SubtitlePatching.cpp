@@ -325,6 +325,9 @@ private:
             else if (line.Duration < 1 && isEnded && own.Next >= 0
                 && std::abs(Shown(next->Start, list) - Seen(own.Next, list.Name)) > 1)
                 newTimes[size_t(caption.End)] = Shown(next->Start, list) + 1;
+            else if (line.Duration < 1 && next && !isEnded // the last one was given an end, and others have come since
+                && Shown(next->Start, list) + 1 < Seen(int64_t(own.Line.Start) + own.Line.Duration, list.Name))
+                newTimes[size_t(caption.End)] = Shown(next->Start, list);
         }
         if (IsSame(line, own.Line))
             return true;

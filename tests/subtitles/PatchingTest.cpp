@@ -84,6 +84,17 @@ TEST(Patching, AShiftChangesTheTimesAndNoOtherByte)
     EXPECT_EQ(Patched("0:00:01:a\n0:00:05:b\n", 300), "can't be written"); // it counts seconds
 }
 
+TEST(Patching, ATypedLineEndsTheOneThatWasLastInTheFile)
+{
+    const auto type = [](TSubtitleTrack& track) {
+        track.Classes[0].Lines = { track.Classes[0].Lines[0] };
+        track.Classes[0].Lines[0].Duration = 0; // it was typed too
+        SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000 }), "b", true);
+    };
+    EXPECT_EQ(Shown(Patched("1\n00:00:01,000 --> 00:00:06,000\na\n\n", 0, type)),
+        "1\n00:00:01,000 --> 00:00:03,000\na\n\n2\n00:00:03,000 --> 00:00:08,000\nb\n\n");
+}
+
 TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
 {
     const std::pair<QByteArray, QString> encodings[] = {
