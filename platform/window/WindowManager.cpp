@@ -112,6 +112,17 @@ void BringToFront(QWidget& window)
 // only listen to what is new.
 void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
 
+void PlaceHidden(QWidget& window, const QRect& place)
+{
+    Display* display = ServerConnection();
+    if (!display || !window.internalWinId() || place.isEmpty())
+        return;
+    const QRect pixels(place.topLeft() * window.devicePixelRatio(), place.size() * window.devicePixelRatio());
+    XMoveResizeWindow(
+        display, window.winId(), pixels.x(), pixels.y(), unsigned(pixels.width()), unsigned(pixels.height()));
+    XFlush(display);
+}
+
 bool HasKeyboard(const QWidget& window)
 {
     Display* display = ServerConnection();

@@ -17,6 +17,9 @@ void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is broug
 // which GNOME forgets the place from before.
 void EndFullScreen(QWidget& window);
 
+// One in the tray, which the toolkit would bring back. KWin maximises whatever appears as large as the screen.
+void PlaceHidden(QWidget& window, const QRect& place);
+
 bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed
 
 // Before it is shown: it stays beneath all ordinary windows, on every workspace, and no task bar lists it.

@@ -364,10 +364,13 @@ void TWindowFrame::SetPlace(const QRect& place)
         allowed.moveBottom(std::min(allowed.bottom(), lowest));
     if (restoredPlace || window.isMinimized())
         restoredPlace = allowed;
-    if (window.isMinimized())
-        isRestoreDue = true;
-    else
+    if (!window.isMinimized()) {
         window.setGeometry(allowed);
+        return;
+    }
+    isRestoreDue = true;
+    if (window.isHidden())
+        PlaceHidden(window, allowed);
 }
 
 void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)
