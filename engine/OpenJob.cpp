@@ -301,7 +301,8 @@ void TListJob::Run()
     names.Sort(TTextList::ByText);
     for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)
         AddName(names.Get(i));
-    LeaveOutFilesOf(Entries, Entries);
+    if (names.GetCount() > 1) // a list by itself may have a part and the whole
+        LeaveOutFilesOf(Entries, Entries);
     const auto first = std::ranges::find_if(Entries, [this](const TPlayListEntry& entry) {
         return entry.FileName == First || entry.FileName.endsWith(u'>' + First); // its sheet stands for it
     });

@@ -132,7 +132,8 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
                 photos.push_back({ name });
         }
         LeaveOutFilesOf(found->Placed, found->Appended);
-        LeaveOutFilesOf(found->Placed, found->Placed);
+        if (names.size() > 1) // a list by itself may have a part and the whole
+            LeaveOutFilesOf(found->Placed, found->Placed);
         if (found->Placed.empty()) // photos count where nothing else does, as in a folder
             found->Placed = std::move(photos);
     };
