@@ -10,6 +10,7 @@ namespace {
 constexpr size_t mostPictureBytes = 256 << 20;
 constexpr size_t mostSoundBytes = 128 << 20; // ten minutes of a CD
 constexpr Time longestHeld = second;         // what lies between here and the ear is shorter
+constexpr size_t mostHeld = 1000;            // blocks; positions may stand still
 constexpr TMessage tooSlow { "CaptureTooSlowMsg", "디스크가 녹음 속도를 따라오지 못합니다." };
 
 } // namespace
@@ -55,7 +56,7 @@ void TRecording::TakeSound(const TSoundBlock& block, Time position)
         return;
     soundBytes += copy.Bytes().size();
     (holdsLatest ? held : sound).emplace_back(std::move(copy), position);
-    while (!held.empty() && std::abs(position - held.front().second) > longestHeld) {
+    while (!held.empty() && (held.size() > mostHeld || std::abs(position - held.front().second) > longestHeld)) {
         sound.push_back(std::move(held.front()));
         held.pop_front();
     }
