@@ -1,8 +1,21 @@
 #include "platform/filters/SoundTimeLine.h"
 
 #include "platform/filters/Ffmpeg.h"
+#include "platform/graph/FilterGraph.h"
 
 #include <algorithm>
+
+SoundTimeLine::SoundTimeLine(const Filter& decoder)
+    : decoder(&decoder)
+{
+}
+
+bool SoundTimeLine::HasPicture() const
+{
+    return decoder->Graph() && std::ranges::any_of(decoder->Graph()->Filters(), [](const auto& filter) {
+        return Query<IBasicVideo>(filter) != nullptr;
+    });
+}
 
 void SoundTimeLine::Expect(std::optional<Time> start)
 {
@@ -22,7 +35,7 @@ Time SoundTimeLine::Place(std::optional<Time> stamp, int frames, int sampleRate)
             behind = end - *stamp;
             behindSince = end;
         }
-        if (behind > unnoticed && end - behindSince > evenFor)
+        if (isCounting && behind > unnoticed && end - behindSince > evenFor && HasPicture())
             isCounting = false;
         leastNextStamp = *stamp + length / 2;
         start = isCounting ? end : *stamp;
