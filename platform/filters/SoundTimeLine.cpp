@@ -10,10 +10,12 @@ SoundTimeLine::SoundTimeLine(const Filter& decoder)
 {
 }
 
+// That of an album has ended by then.
 bool SoundTimeLine::HasPicture() const
 {
     return decoder->Graph() && std::ranges::any_of(decoder->Graph()->Filters(), [](const auto& filter) {
-        return Query<IBasicVideo>(filter) != nullptr;
+        const auto renderer = Query<IRenderer>(filter);
+        return renderer && !renderer->HasEnded() && Query<IBasicVideo>(filter);
     });
 }
 
