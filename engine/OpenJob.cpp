@@ -282,8 +282,7 @@ int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entr
 // Films that are numbered like a photo are no series with it. Where photos count as media they have each other.
 bool TListJob::IsPhotoAlone() const
 {
-    const QString othersOfPhones = "avif;heic;heif;webp"; // films to the player, but not to who took them
-    return Names.size() == 1 && (IsPictureName(Names.front()) || IsOfTypes(Names.front(), othersOfPhones))
+    return Names.size() == 1 && IsPhoto(Names.front())
         && !MatchesExtensionMask(Lists.MediaFileMask, ExtensionOfFile(Names.front()));
 }
 

@@ -16,6 +16,7 @@
 namespace {
 
 const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
+const QString everyPhotoMask = photoMask + QStringLiteral(";*.AVIF;*.HEIC;*.HEIF;*.WEBP");
 
 QStringList MediaNames(const std::vector<FolderName>& listing, const QString& mask)
 {
@@ -109,6 +110,8 @@ bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayLis
     return std::any_of(items.begin(), items.end(),
         [&](QStringView item) { return item.trimmed().compare(extension, Qt::CaseInsensitive) == 0; });
 }
+
+bool IsPhoto(const QString& fileName) { return MatchesMask(NameInFolder(fileName), everyPhotoMask); }
 
 void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPlayListEntry>& entries)
 {
@@ -209,8 +212,8 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
         return {};
     // Photos usually don't count as media, but one that was opened has the others for neighbours.
     const QString name = NameInFolder(fileName);
-    const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photoMask);
-    QStringList names = MediaNames(NamesIn(FolderOfFile(fileName)), isPhoto ? photoMask : settings.MediaFileMask);
+    const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && IsPhoto(name);
+    QStringList names = MediaNames(NamesIn(FolderOfFile(fileName)), isPhoto ? everyPhotoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
     if (!LookAt(fileName)) { // it was deleted while it played
         const auto next = std::ranges::find_if(

@@ -23,5 +23,8 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
 // An album's sheet stands for the files that it names: those aren't added by themselves.
 void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPlayListEntry>& entries);
 
+// Some kinds are films to the player, but not to who took them.
+bool IsPhoto(const QString& fileName);
+
 // The media file behind or before this one in its folder; empty at the ends.
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings);

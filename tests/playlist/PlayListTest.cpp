@@ -615,14 +615,14 @@ TEST(NextEntry, DamagedPhotosDontStandInTheWay)
     const QTemporaryDir folder;
     Touch(folder, { "b.jpg", "c.png" });
     ASSERT_TRUE(WriteFile(folder.filePath("d.jpg"), {}));
-    for (const char* name : { "a.png", "e.png" })
-        ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder.filePath(name)));
+    for (const char* name : { "a.png", "e.webp" })
+        ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder.filePath(name), "PNG"));
 
     for (const bool forward : { true, false }) {
-        TPlaying player({ folder.filePath(forward ? "a.png" : "e.png") });
+        TPlaying player({ folder.filePath(forward ? "a.png" : "e.webp") });
         player.Start(0);
         forward ? player.List.PlayNextForward(true, true) : player.List.PlayNextBackward(true, true);
-        EXPECT_EQ(player.Started.last(), folder.filePath(forward ? "e.png" : "a.png"));
+        EXPECT_EQ(player.Started.last(), folder.filePath(forward ? "e.webp" : "a.png"));
     }
 }
 
