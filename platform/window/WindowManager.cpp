@@ -95,7 +95,11 @@ void TellToolsOf(const QWidget& owner, bool isThere)
 
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
-void EndFullScreen(QWidget& window) { Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN"); }
+void EndFullScreenFirst(QWidget& window)
+{
+    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"GNOME"))
+        Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN");
+}
 
 void BringToFront(QWidget& window)
 {

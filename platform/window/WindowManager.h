@@ -14,8 +14,8 @@ void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
 
 // For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
-// which GNOME forgets the place from before.
-void EndFullScreen(QWidget& window);
+// which GNOME forgets the place from before. Elsewhere it does nothing.
+void EndFullScreenFirst(QWidget& window);
 
 // One in the tray, which the toolkit would bring back. KWin maximises whatever appears as large as the screen.
 void PlaceHidden(QWidget& window, const QRect& place);

@@ -115,7 +115,7 @@ void TWindowFrame::SetState(Qt::WindowStates state)
     if (IsNormal() && !restoredPlace && window.isVisible())
         restoredPlace = window.geometry();
     if (IsFullScreen() && window.isMaximized() && !(state & Qt::WindowFullScreen))
-        EndFullScreen(window);
+        EndFullScreenFirst(window);
     window.setWindowState(state);
     if (IsNormal() && restoredPlace)
         GoToRestoredPlace();
