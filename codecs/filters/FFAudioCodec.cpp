@@ -391,7 +391,7 @@ void TFFAudioCodec::Reset()
     if (codec)
         codec->Flush();
     frames.Reset();
-    line = SoundTimeLine(*this);
+    line = {};
     output.Reset();
 }
 

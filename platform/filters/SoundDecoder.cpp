@@ -118,5 +118,5 @@ void SoundDecoder::Reset()
     if (codec)
         avcodec_flush_buffers(codec.get());
     frames.Reset();
-    line = SoundTimeLine(*this);
+    line = {};
 }

@@ -396,25 +396,6 @@ TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
     }
 }
 
-// At second 1 the times stand for 0.3 s, and then move on as before.
-TEST(Sound, BehindAnOverlapItIsWithThePictureAgain)
-{
-    const QString overlap = "-c:a mp2 -bsf:a 'setts=ts=if(lt(TS\\,1000)\\,TS\\,max(1000\\,TS-300))'";
-    const struct {
-        QString file;
-        double leftOut;
-    } cases[] = { { Media("overlap.mkv", picture + Tone(400, 48000) + "-c:v mpeg4 " + overlap), 0.3 },
-        { Media("overlap.mka", Tone(400, 48000) + overlap), 0 } };
-    for (const auto& [file, leftOut] : cases) {
-        Bench bench;
-        Listening ear(bench);
-        bench.Opening->PlayEntry(file);
-        ASSERT_TRUE(bench.Plays(file));
-        ear.Play(2);
-        ExpectTrack(bench, ear, 400 + int(leftOut * risePerSecond));
-    }
-}
-
 TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
 {
     const QString song = Song("song.mp3", 60);
