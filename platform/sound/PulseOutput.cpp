@@ -215,6 +215,21 @@ private:
         Forget(pa_context_move_sink_input_by_index(context, number, about->index, nullptr, nullptr));
     }
 
+    // The desktop hands the sound over to another sink. Only one with more speakers is worth a new stream, and only
+    // where that would play there too.
+    static void FollowMove(pa_stream*, void* itself)
+    {
+        const auto take = [](pa_context*, const pa_sink_info* about, int, void* to) {
+            auto& its = *static_cast<PulseStream*>(to);
+            const uint32_t speakers = about ? SpeakersOf(about->channel_map) : 0;
+            if (speakers & ~its.format.speakers && about->index == pa_stream_get_device_index(its.stream))
+                its.sinkSpeakers = speakers;
+        };
+        auto& its = *static_cast<PulseStream*>(itself);
+        if (its.chosen.isEmpty())
+            Forget(pa_context_get_sink_info_by_name(its.context, "@DEFAULT_SINK@", take, itself));
+    }
+
     static void Forget(pa_operation* running)
     {
         if (running)
@@ -246,6 +261,8 @@ private:
             gone = true;
             return;
         }
+        if (isMixed)
+            pa_stream_set_moved_callback(stream, FollowMove, this);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(bufferedMs * 1000, &spec));

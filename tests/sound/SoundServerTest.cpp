@@ -43,6 +43,17 @@ TEST_F(SoundServerTest, ASinkGetsTheStreamsRateAndTheSpeakersThatItHas)
         CloseSoundDevice(one.device);
 }
 
+TEST_F(SoundServerTest, ASoundThatMovesGetsAllSpeakersOfTheNewSink)
+{
+    const auto isOpen = [](const char* with) { return Shell("pactl list short sink-inputs").contains(with); };
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open({}, { SoundFormat::Sample::S16, false, 48000, 6 }, result);
+    ASSERT_TRUE(Soon([&] { return isOpen("2ch 48000Hz"); }));
+    Shell("pactl set-default-sink six; pactl move-sink-input $(pactl list short sink-inputs | cut -f1) six");
+    EXPECT_TRUE(Soon([&] { return isOpen("6ch 48000Hz"); }));
+    CloseSoundDevice({});
+}
+
 TEST_F(SoundServerTest, BurstsGoOnlyToASinkThatTakesThem)
 {
     const OutputFormat ac3 { 48000, stereoSpeakers, SoundCoding::Ac3 };
