@@ -119,10 +119,11 @@ public:
     }
 
     // A key that is held is released and pressed again at one time. Qt knows that for a repetition, but not where the
-    // second event comes a little later than the first.
+    // second event comes a little later than the first. Who types fast lets go of another key at that time.
     static bool IsRepetition(const QKeyEvent& event)
     {
-        return event.isAutoRepeat() || (event.timestamp() != 0 && event.timestamp() == lastRelease);
+        return event.isAutoRepeat()
+            || (event.timestamp() != 0 && event.timestamp() == lastRelease && event.key() == lastKey);
     }
 
     bool eventFilter(QObject*, QEvent* event) override
@@ -131,6 +132,7 @@ public:
             IsHeld = IsRepetition(*static_cast<QKeyEvent*>(event));
         } else if (event->type() == QEvent::KeyRelease) {
             lastRelease = static_cast<QKeyEvent*>(event)->timestamp();
+            lastKey = static_cast<QKeyEvent*>(event)->key();
             IsHeld = IsHeld && static_cast<QKeyEvent*>(event)->isAutoRepeat();
         }
         return false;
@@ -138,6 +140,7 @@ public:
 
 private:
     static inline quint64 lastRelease = 0; // by the window system's clock, in ms
+    static inline int lastKey = 0;         // that was released then
 };
 
 void WatchKeys() { new TKeyWatch(qApp); }

@@ -87,6 +87,10 @@ TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
         press.setTimestamp(quint64(time));
         EXPECT_EQ(ShortCutOf(press), keys);
     }
+
+    QKeyEvent another(QEvent::KeyPress, Qt::Key_Return, {}); // by who types fast
+    another.setTimestamp(5000);
+    EXPECT_EQ(ShortCutOf(another), EnterKey);
 }
 
 TEST_F(Commands, AKeyCountsAsHeldFromItsFirstRepetitionUntilItIsLetGo)
