@@ -73,7 +73,7 @@ void TPitchScale::Synthesise(TChannel& channel, double pitch)
     }
     transform.IFFT();
 
-    constexpr float scale = 2.0f / (size / 2) / 1.1f / oversampling;
+    constexpr float scale = 3.0f / size / oversampling; // the window's square is a third on average
     for (size_t k = 0; k < size; k++)
         channel.Sum[k] += window[k] * scale * values[k].Re;
     std::copy_n(channel.Sum.begin(), hop, channel.Output.begin());

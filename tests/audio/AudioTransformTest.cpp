@@ -322,14 +322,14 @@ TEST(AudioTransform, ThePitchMovesAlone)
         for (const int pitch : { 1100, 1200, 1250, 1500 }) {
             bench.Pitch.Use(pitch);
             bench.Play(Tone(hertz), 0.7);
-            EXPECT_NEAR(Decibels(bench.Level(hertz * pitch / 1000.0)), 2, 3) << hertz << " " << pitch;
+            EXPECT_NEAR(Decibels(bench.Level(hertz * pitch / 1000.0)), 0, 3) << hertz << " " << pitch;
         }
     }
     const double chord[] = { 261.6, 329.6, 392 };
     bench.Pitch.Use(1120);
     bench.Play([&](double t, int) { return Tone(chord[0])(t, 0) + Tone(chord[1])(t, 0) + Tone(chord[2])(t, 0); }, 1.5);
     for (const double hertz : chord)
-        EXPECT_NEAR(Decibels(bench.Level(hertz * 1.12)), 2, 3) << hertz;
+        EXPECT_NEAR(Decibels(bench.Level(hertz * 1.12)), 0, 3) << hertz;
 }
 
 TEST(AudioTransform, SyncStepsMoveTheSoundByWhatTheySay)
