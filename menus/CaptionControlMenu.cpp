@@ -21,6 +21,8 @@ constexpr TMessageArray captionAlignMsg { "CaptionAlignMsg", "자막을 왼쪽(�
     "자막을 오른쪽(아래)에 맞춥니다." };
 constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대로 출력합니다.", "자막의 좌우를 바꿉니다.",
     "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
+constexpr TMessage captionKeepsSizeMsg { "CaptionKeepsSizeMsg",
+    "지금 자막은 제 크기로 나옵니다.\n바꾸기: 환경 설정 > 자막 > 스타일 자막" };
 constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만큼 상하 여백을 설정합니다." };
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
 constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%%만큼 여백을 넣습니다." };
@@ -121,7 +123,12 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
     constexpr TMessage standard { "CaptionLineMsg", "자막을 기본 크기로 합니다 (한 줄에 %d자)." };
     const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next,
                           const TMessage& says) {
-        return Step(player, name, caption, keys, first.LineNum, next, says);
+        return Item(name, caption, keys, [&player, &all, &option = first.LineNum, next, says] {
+            option.Set(next(option));
+            const TSubtitleTrack* const shown = player.Subtitles->GetSubtitleTrack();
+            const bool stays = shown && shown->Script && !all.ExternalForceStyle;
+            player.Host->ShowMessage(says.With(int(option)) + (stays ? '\n' + captionKeepsSizeMsg.Text() : QString()));
+        });
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
