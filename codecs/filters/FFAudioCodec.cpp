@@ -291,7 +291,7 @@ Result TFFAudioCodec::Receive(SampleRef sample)
     if (!packet->size)
         return S_OK;
     line.Expect(times.StartOf(packet->pts));
-    if (times.IsFramed() && (isPacket || !mayBeCut)) {
+    if (times.IsFramed() && (isPacket || !mayBeCut) && !FrameFinder::IsNeededFor(frameCodec)) {
         DecodeFrame(*packet);
     } else {
         for (const PacketPtr& frame : frames.Add(frameCodec, packet.get()))

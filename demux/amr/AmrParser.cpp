@@ -1,17 +1,19 @@
 #include "demux/amr/AmrParser.h"
 
+#include "platform/filters/Packets.h"
+
 namespace {
 
 struct TBand {
     QByteArrayView Magic;
     uint16_t Tag;
     uint32_t SampleRate;
-    uint8_t PayloadSizes[16]; // by frame type
+    AVCodecID Codec;
 };
 
 const TBand bands[] = {
-    { "#!AMR\n", 0xFE, 8000, { 12, 13, 15, 17, 19, 20, 26, 31, 5 } },
-    { "#!AMR-WB\n", 0xFD, 16000, { 17, 23, 32, 36, 40, 46, 50, 58, 60, 5 } },
+    { "#!AMR\n", 0xFE, 8000, AV_CODEC_ID_AMR_NB },
+    { "#!AMR-WB\n", 0xFD, 16000, AV_CODEC_ID_AMR_WB },
 };
 
 constexpr Time frameTime = 20 * millisecond;
@@ -31,7 +33,7 @@ public:
     std::optional<Time> Seek(Time target, bool forward) override;
 
 private:
-    int FrameSize(char header) const { return 1 + band->PayloadSizes[header >> 3 & 15]; }
+    int FrameSize(char header) const { return AmrFrameSize(band->Codec, uint8_t(header)); }
     int ConstantFrameSize();
     int64_t CountFrames();
 

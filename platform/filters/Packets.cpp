@@ -42,8 +42,33 @@ PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
     return packet;
 }
 
+// https://www.rfc-editor.org/rfc/rfc4867 section 5.3
+int AmrFrameSize(AVCodecID codec, uint8_t header)
+{
+    static constexpr uint8_t narrow[16] = { 12, 13, 15, 17, 19, 20, 26, 31, 5 };
+    static constexpr uint8_t wide[16] = { 17, 23, 32, 36, 40, 46, 50, 58, 60, 5 };
+    return 1 + (codec == AV_CODEC_ID_AMR_NB ? narrow : wide)[header >> 3 & 15];
+}
+
+static std::vector<PacketPtr> AmrFramesOf(AVCodecID codec, const AVPacket& packet)
+{
+    std::vector<PacketPtr> frames;
+    for (int at = 0; at < packet.size; at += frames.back()->size) {
+        PacketPtr& frame = frames.emplace_back(av_packet_clone(&packet));
+        frame->data += at;
+        frame->size = std::min(AmrFrameSize(codec, *frame->data), packet.size - at);
+        if (at == 0)
+            continue;
+        frame->pts = frame->dts = AV_NOPTS_VALUE;
+        av_packet_free_side_data(frame.get());
+    }
+    return frames;
+}
+
 std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
 {
+    if (piece && IsNeededFor(codec))
+        return AmrFramesOf(codec, *piece);
     std::vector<PacketPtr> frames;
     if (piece && !parser) {
         parser.reset(av_parser_init(codec));

@@ -30,9 +30,14 @@ private:
     bool isOvertaken = false;
 };
 
+int AmrFrameSize(AVCodecID codec, uint8_t header); // with that first byte
+
 // Finds the frames in the pieces of a stream. Each gets the time of the piece in which it was the first to begin.
 class FrameFinder {
 public:
+    // Packets of a container may hold several frames, and FFmpeg 5.1 decodes only the first of them.
+    static bool IsNeededFor(AVCodecID codec) { return codec == AV_CODEC_ID_AMR_NB || codec == AV_CODEC_ID_AMR_WB; }
+
     // The frames that are whole with this piece. Null: the stream has ended.
     std::vector<PacketPtr> Add(AVCodecID codec, const AVPacket* piece);
     void Reset()

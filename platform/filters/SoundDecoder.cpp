@@ -50,7 +50,8 @@ Result SoundDecoder::Receive(SampleRef sample)
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
     codec->pkt_timebase = times.Base();
     line.Expect(times.StartOf(packet->pts)); // lossless WMA passes no times on
-    return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+    return times.IsFramed() && !FrameFinder::IsNeededFor(codec->codec_id) ? Decode(packet.get())
+                                                                          : DecodePiece(packet.get());
 }
 
 Result SoundDecoder::DecodePiece(const AVPacket* piece)

@@ -106,14 +106,14 @@ struct TPlayed {
 // The decoder by itself, with made samples.
 class TFed {
 public:
-    explicit TFed(const MediaType& type)
+    explicit TFed(const MediaType& type, std::shared_ptr<TransformFilter> decoder = nullptr)
         : settings(folder.path() + "/settings.ini")
         , source(std::make_shared<TSource>(type))
     {
         for (const char* family : { "AC3", "MPEG" })
             settings.OpenArea().WriteInteger(QString("Codec%1OutMode").arg(family), 0);
-        const auto decoder =
-            std::make_shared<TFFAudioCodec>(TBuiltInRequest { CLSID_FFAudioCodec, { &settings }, true });
+        if (!decoder)
+            decoder = std::make_shared<TFFAudioCodec>(TBuiltInRequest { CLSID_FFAudioCodec, { &settings }, true });
         (void)graph.Add(source, "Source");
         (void)graph.Add(decoder, "Decoder");
         (void)graph.Add(ear, "Ear");
@@ -125,7 +125,9 @@ public:
 
     void Deliver(const QByteArray& bytes)
     {
-        const SampleRef sample = source->Output.GetBuffer(size_t(bytes.size()));
+        SampleRef sample;
+        while (!(sample = source->Output.GetBuffer(size_t(bytes.size())))) // until the graph has started
+            std::this_thread::yield();
         std::ranges::copy(std::as_bytes(std::span(bytes.constData(), size_t(bytes.size()))), sample->Buffer().begin());
         sample->SetLength(size_t(bytes.size()));
         EXPECT_EQ(source->Output.Deliver(sample), S_OK);
@@ -372,6 +374,26 @@ TEST(AudioCodec, ADiscsPacksAreUnwrapped)
         const auto expected = DecodedByFfmpeg("-i '" + file + "'");
         EXPECT_NEAR(double(heard.size()), double(expected.size()), 4000);
         EXPECT_GT(Likeness(heard, expected), 40);
+    }
+}
+
+TEST(AudioCodec, SpeechOfPhonesIsWholeThoughTheyStoreSeveralFramesAsOne)
+{
+    constexpr int frames = 50, together = 5;
+    for (const auto& [tag, rate, header, payload] :
+        { std::tuple(0xFE, 8000, '\x3C', 31), std::tuple(0xFD, 16000, '\x44', 60) }) {
+        MediaType type = TypeWith<WaveFormat>(MEDIATYPE_Audio, SubtypeOf(uint32_t(tag)));
+        *type.Edit<WaveFormat>() = { uint16_t(tag), 1, uint32_t(rate), 0, 1, 16, 0 };
+        for (const bool isMachines : { false, true }) {
+            TFed fed(type, isMachines ? std::make_shared<SoundDecoder>() : nullptr);
+            for (int first = 0; first < frames; first += together) {
+                QByteArray packet;
+                for (int frame = first; frame < first + together; frame++)
+                    packet += header + QByteArray(payload, char(frame));
+                fed.Deliver(packet);
+            }
+            EXPECT_EQ(fed.ToEnd().Samples.size(), size_t(rate) * frames / 50) << tag << isMachines;
+        }
     }
 }
 
