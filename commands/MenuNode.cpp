@@ -19,6 +19,12 @@ TMenuNode TMenuNode::Chosen(bool isChosen) &&
     return std::move(*this).ChosenIf([isChosen] { return isChosen; });
 }
 
+TMenuNode TMenuNode::OncePerPress() &&
+{
+    IsOncePerPress = true;
+    return std::move(*this);
+}
+
 TMenuNode TMenuNode::EnabledIf(TQuestion question) &&
 {
     Enabled = std::move(question);
@@ -88,7 +94,7 @@ TMenuNode Toggle(TPlayer& player, const QString& name, const QString& caption, c
         option.Set(!option);
         player.Host->ShowMessage(says[option]);
     };
-    return Item(name, caption, keys, flip).CheckedIf([&option] { return bool(option); });
+    return Item(name, caption, keys, flip).OncePerPress().CheckedIf([&option] { return bool(option); });
 }
 
 TMenuNode Choice(TPlayer& player, const QString& name, const QString& caption, const QString& keys, TOptionRow& option,

@@ -26,6 +26,7 @@ struct TMenuNode {
     TAction Click;
     TQuestion Checked, Enabled, Visible; // unset: no mark, enabled, visible
     bool IsRadio = false;
+    bool IsOncePerPress = false;   // a key that is held clicks it once, or a switch would end in either state
     std::function<QString()> Text; // a caption that is made when it is shown
     TRows Items;                   // of a sub-menu
     std::function<TRows()> List;   // rows that are made when they are shown or searched; they stand in this one's place
@@ -35,6 +36,7 @@ struct TMenuNode {
     TMenuNode CheckedIf(TQuestion question) &&;
     TMenuNode ChosenIf(TQuestion question) &&; // one of several
     TMenuNode Chosen(bool isChosen) &&;        // the same for a row that a list makes anew each time
+    TMenuNode OncePerPress() &&;
     TMenuNode EnabledIf(TQuestion question) &&;
     TMenuNode VisibleIf(TQuestion question) &&;
     TMenuNode Titled(std::function<QString()> text) &&;

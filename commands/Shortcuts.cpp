@@ -28,7 +28,7 @@ bool TShortcuts::Press(TShortCut keys)
     const TMenuTree::TRow row = player.Menus->FindIf([&](const TMenuNode& each) {
         return WithOneSlash(ShortCutOfRow(each)) == WithOneSlash(keys) && each.IsEnabled();
     });
-    return row && player.Menus->Click(*row);
+    return row && ((row->IsOncePerPress && IsKeyHeld()) || player.Menus->Click(*row));
 }
 
 TShortCut TShortcuts::ShortCutOfRow(const TMenuNode& row)

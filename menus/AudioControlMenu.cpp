@@ -133,9 +133,9 @@ TMenuNode AudioControlMenu(TPlayer& player)
         Line(),
         Item("N135", "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),
         Item("N136", "소리 크게", "Up", [&player] { ChangeVolume(player, volumeStep); }),
-        Item("N137", "소리 끄기", "M", [&player] { player.Playback->ToggleMute(); }).CheckedIf([&player] {
-            return player.Playback->Options.VolumeLevel == 0;
-        }),
+        Item("N137", "소리 끄기", "M", [&player] { player.Playback->ToggleMute(); })
+            .OncePerPress()
+            .CheckedIf([&player] { return player.Playback->Options.VolumeLevel == 0; }),
     };
     rows.push_back(Line());
     std::ranges::move(AudioEffectRows(player), std::back_inserter(rows));

@@ -16,9 +16,9 @@ TMenuNode ControlBoxMenu(TPlayer& player)
     add(u"ControlBoxCloseButtonCmd", [&](TControlBoxForm&) { side.SetShown(false); });
     add(u"ControlBoxSkinChangeCmd", [&](TControlBoxForm& form) { form.LoadSkin(commands.Sender().Argument); });
 
-    return Item("ControlBoxMenu", "컨트롤 박스...", "Alt+G", [&side] {
-        side.SetShown(!side.IsShown());
-    }).CheckedIf([&side] { return side.IsShown(); });
+    return Item("ControlBoxMenu", "컨트롤 박스...", "Alt+G", [&side] { side.SetShown(!side.IsShown()); })
+        .OncePerPress()
+        .CheckedIf([&side] { return side.IsShown(); });
 }
 
 TMenuNode ControlBoxAlphaMenu(TPlayer& player)

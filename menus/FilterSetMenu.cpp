@@ -142,7 +142,7 @@ TMenuNode PlayInfoMenu(TPlayer& player)
         else
             player.Information->TogglePlayInfo();
     };
-    return Item("PlayInfoMenu", "재생 정보", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
+    return Item("PlayInfoMenu", "재생 정보", "Tab", flip).OncePerPress().CheckedIf([&isOn] { return bool(isOn); });
 }
 
 } // namespace

@@ -166,7 +166,7 @@ TMenuNode PlayControlMenu(TPlayer& player)
     player.Commands->Add(u"AudioTempoResetCmd", { rate(0) });
     return Menu("PlayControlMenu", "재생",
         {
-            Item("N36", "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)),
+            Item("N36", "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)).OncePerPress(),
             Item("N37", "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now, &player] {
                 return !now.FileName.isEmpty() || player.Opening->IsUnderWay() || player.Opening->IsRetrying();
             }),

@@ -64,9 +64,9 @@ TMenuNode PlayListMenu(TPlayer& player)
 {
     AddWindowCommands(player);
     TPlayListSide& side = *player.PlayListSide;
-    return Item("PlayListMenu", "재생 목록 창", "Alt+E", [&side] {
-        side.SetShown(!side.IsShown());
-    }).CheckedIf([&side] { return side.IsShown(); });
+    return Item("PlayListMenu", "재생 목록 창", "Alt+E", [&side] { side.SetShown(!side.IsShown()); })
+        .OncePerPress()
+        .CheckedIf([&side] { return side.IsShown(); });
 }
 
 TMenuNode PlaylistPopupMenu(TPlayer& player)

@@ -34,6 +34,7 @@ protected:
             return Menu("MainMenu", {},
                 {
                     row("Stop", "Ctrl+S").EnabledIf([this] { return IsOpen; }).CheckedIf([this] { return IsOpen; }),
+                    row("Pause", "Space").OncePerPress(),
                     Listed(slow).OnlyShown(),
                     Menu("Inner", "Inner", { row("Save", "Ctrl+S"), row("Ratio", "Num /") }).VisibleIf([] {
                         return false;
@@ -110,6 +111,22 @@ TEST_F(Commands, AKeyCountsAsHeldFromItsFirstRepetitionUntilItIsLetGo)
         QCoreApplication::sendEvent(&window, &event);
         EXPECT_EQ(IsKeyHeld(), each.IsHeld) << each.Time;
     }
+}
+
+TEST_F(Commands, AHeldKeyClicksASwitchOnceAndOtherRowsAgainAndAgain)
+{
+    const auto press = [](bool isRepeated) {
+        QObject window;
+        QKeyEvent event(QEvent::KeyPress, Qt::Key_Space, {}, {}, isRepeated);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    press(false);
+    EXPECT_EQ(ClickedBy(u"Space"), "Pause");
+    press(true);
+    EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
+    Clicked.clear();
+    EXPECT_TRUE(Shortcuts.Press(TextToShortCut(u"Space")));
+    EXPECT_EQ(Clicked, "");
 }
 
 // Such a desktop asks for the rows once, and may have them on the screen while they change.
