@@ -81,6 +81,8 @@ public:
             DrawBox(what == PE_IndicatorRadioButton, *option, *painter);
         else
             QProxyStyle::drawPrimitive(what, option, painter, widget);
+        if (what == PE_FrameFocusRect)
+            DrawFocus(*option, option->rect, *painter);
     }
 
     void drawControl(
@@ -91,6 +93,16 @@ public:
             painter->fillRect(row->rect.left() + 6, row->rect.center().y(), row->rect.width() - 12, 1, QColor(Line));
         else
             QProxyStyle::drawControl(what, option, painter, widget);
+        if (what == CE_TabBarTabLabel && option->state & State_HasFocus)
+            DrawFocus(*option, option->rect.adjusted(3, 3, -3, -3), *painter);
+    }
+
+    void drawComplexControl(
+        ComplexControl what, const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const override
+    {
+        QProxyStyle::drawComplexControl(what, option, painter, widget);
+        if (what == CC_Slider && option->state & State_HasFocus)
+            DrawFocus(*option, subControlRect(what, option, SC_SliderHandle, widget), *painter);
     }
 
     QSize sizeFromContents(
@@ -113,6 +125,19 @@ public:
     }
 
 private:
+    // Fusion's own frame is a shade of its ground, which who sees badly doesn't find.
+    static void DrawFocus(const QStyleOption& option, const QRect& frame, QPainter& painter)
+    {
+        if (!(option.state & State_KeyboardFocusChange))
+            return;
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QColor(Lamp));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRoundedRect(QRectF(frame).adjusted(0.5, 0.5, -0.5, -0.5), 1, 1);
+        painter.restore();
+    }
+
     static void DrawBox(bool isRound, const QStyleOption& option, QPainter& painter)
     {
         const bool isOn = option.state & State_On;
