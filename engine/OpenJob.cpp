@@ -170,7 +170,8 @@ bool TFileJob::FindListed()
         if (IsMissing)
             return false;
         Context.Server = address.Server;
-        if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())
+        const QString place = address.Server->Url.isEmpty() ? address.Url : address.Server->Url; // behind redirects
+        if (auto list = ReadList(address.Text, place, address.Extension); list && !address.Text.isEmpty())
             Listed = std::move(list->Entries);
         return !Listed.empty();
     }

@@ -70,6 +70,12 @@ bool ShakesHands(const QString& server, const QByteArray& film, bool hasToProve,
     return isDone;
 }
 
+void SetAddress(AVFormatContext& film, const QByteArray& place)
+{
+    av_freep(&film.url);
+    film.url = av_strdup(place.constData());
+}
+
 bool IsRefused(int error) // whoever asks again gets the same answer
 {
     for (const int refusal : { AVERROR_HTTP_BAD_REQUEST, AVERROR_HTTP_UNAUTHORIZED, AVERROR_HTTP_FORBIDDEN,
@@ -160,6 +166,8 @@ int FilmServers::Open(AVFormatContext*& film)
     const int error = avformat_open_input(&film, address->Address().constData(), nullptr, &options);
     av_dict_free(&options);
     isOpen = error >= 0;
+    if (isOpen && film->iformat != av_find_input_format("dash")) // others are asked for anew where they were found
+        SetAddress(*film, address->Address());
     if (isOpen && film->pb)
         av_opt_set_int(film->pb, "reconnect", 1, AV_OPT_SEARCH_CHILDREN);
     return error;
@@ -202,6 +210,9 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         if (error >= 0)
             leftOut.erase(url);
         if (error >= 0 && isFilm) {
+            // Behind redirects. libavformat seeks the pieces of a DASH film beside the address that it was given.
+            if (const QByteArray place = OptionOf(*bytes, "location"); !place.isEmpty())
+                SetAddress(film, place);
             // For what it connects to later, and for all pieces of a DASH film.
             av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
             if (avio_size(*bytes) < 0) // a list may end here

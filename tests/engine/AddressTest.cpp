@@ -182,6 +182,20 @@ TEST_F(Address, OfAListBringsItsEntries)
     EXPECT_EQ(bench.List.GetEntryFileName(1), "http://host/there.mp3");
 }
 
+// What a list names lies beside the place where redirects ended.
+TEST_F(Address, OfAListMayLeadElsewhere)
+{
+    Shell("mkdir -p '" + Folder() + "/lists'");
+    Text("lists/web.m3u", "here.mp3\nthere.mp3\n");
+    Media("lists/film.mpd", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -g 25 -c:v libx264 -f dash -seg_duration 2");
+    Bench bench;
+    bench.Opening->OpenAddress(host + "/to//lists/web.m3u");
+    ASSERT_TRUE(bench.Until([&] { return bench.List.Count() == 2; }));
+    EXPECT_EQ(bench.List.GetEntryFileName(0), host + "/lists/here.mp3");
+    bench.Opening->PlayEntry(host + "/to//lists/film.mpd");
+    EXPECT_TRUE(bench.Plays(host + "/to//lists/film.mpd")) << bench.Reports.join(' ').toStdString();
+}
+
 TEST_F(Address, OfAFilmPlaysAndSeeks)
 {
     const QString film = host + "/film/" + Film("web.mkv", 60).section('/', -1);
