@@ -15,6 +15,8 @@
 #include "widgets/Look.h"
 #include "widgets/ProgramIcon.h"
 
+#include <QKeyEvent>
+
 namespace {
 
 constexpr TSideWindow::TKind controlBox { "ControlBoxForm", "CtrlBox", "CB", "ControlBox.ini", "CtrlBox.Bmp", false };
@@ -175,6 +177,19 @@ void TControlBoxForm::ActiveChanged()
 {
     for (TSkinButton* button : { &CB_MenuButton, &CB_CloseButton })
         button->SetWindowActive(IsActive() || !Layout().Info.UseInactiveMode);
+}
+
+// Ctrl+Tab turns the pages, as in every window that has some.
+void TControlBoxForm::keyPressEvent(QKeyEvent* event)
+{
+    const bool isBack = event->key() == Qt::Key_Backtab;
+    std::vector<TSkinButton*> pages;
+    std::ranges::copy_if(Layout().Buttons, std::back_inserter(pages), &TSkinButton::GroupPanel);
+    if (!event->modifiers().testFlag(Qt::ControlModifier) || (event->key() != Qt::Key_Tab && !isBack) || pages.empty())
+        return TSideWindow::keyPressEvent(event);
+    const size_t open = size_t(std::ranges::find_if(pages, &TSkinButton::IsDown) - pages.begin());
+    pages[(open + (isBack ? pages.size() - 1 : 1)) % pages.size()]->Click();
+    setFocus(); // no longer a slider's of the page before
 }
 
 void TControlBoxForm::contextMenuEvent(QContextMenuEvent*) { PopupSystemMenu(nullptr); }

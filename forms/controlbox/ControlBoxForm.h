@@ -19,6 +19,7 @@ private:
     void SkinLoaded() override;
     void ActiveChanged() override;
     void showEvent(QShowEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
     void AddEqualizer();

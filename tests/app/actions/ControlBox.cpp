@@ -28,6 +28,18 @@ void WearsForeignSkin(TTrial& t)
     EXPECT_EQ(Form(t).size(), QSize(422, 209));
 }
 
+void WearsPages(TTrial& t)
+{
+    const QString folder = UserFolder() + "Skins/Paged/";
+    MakeFolders(folder);
+    WriteFile(folder + "ControlBox.ini",
+        "[INFO]\nType=INFO\nSkinWidth=300\nSkinHeight=50\n[Top]\nType=PANEL\nAlign=TOP\nHeight=20\n"
+        "[One]\nType=PANEL\nGroupID=1\n[Two]\nType=PANEL\nGroupID=1\n"
+        "[ToOne]\nType=BUTTON\nParent=Top\nCommand=PanelChangeCmd\nGroupPanel=One\nGroupDefaut=1\n"
+        "[ToTwo]\nType=BUTTON\nParent=Top\nCommand=PanelChangeCmd\nGroupPanel=Two\n");
+    t.Player.Skin->SelectSkin("*Paged");
+}
+
 TPreparation ClicksHighOn(const char* slider)
 {
     return [slider](TTrial& t) {
@@ -40,10 +52,12 @@ TPreparation ClicksHighOn(const char* slider)
     };
 }
 
-void PressesEscape(TTrial& t)
+TPreparation Presses(QKeyCombination key)
 {
-    QKeyEvent press(QEvent::KeyPress, Qt::Key_Escape, {});
-    QApplication::sendEvent(&Form(t), &press);
+    return [key](TTrial& t) {
+        QKeyEvent press(QEvent::KeyPress, key.key(), key.keyboardModifiers());
+        QApplication::sendEvent(&Form(t), &press);
+    };
 }
 
 } // namespace
@@ -58,6 +72,9 @@ static const TActions actions("ControlBox", [] {
         return t.Player.ControlBox->Form() && !t.Shown("ControlBoxForm")
             && !t.Player.Settings->OpenArea().ReadBool("ViewControlBox");
     };
+    const auto showsNextPage = [](TTrial& t) {
+        return t.Player.ControlBox->Form() && Form(t).findChild<QWidget*>("Two")->isVisible();
+    };
     const auto isSmall = [](TTrial& t) {
         return Form(t).size() == QSize(300, 50) && !Form(t).findChild<QWidget*>("TrackBarEQ1")->isVisible();
     };
@@ -69,7 +86,8 @@ static const TActions actions("ControlBox", [] {
     return TActions::TTable {
         { "ControlBoxMenu", Idle, Both(OpensWindow("ControlBoxForm"), Stores("ViewControlBox")) },
         { "ControlBoxMenu ControlBoxCloseButtonCmd", Idle, Becomes(isClosed), After("ControlBoxMenu") },
-        { "ControlBoxMenu", Idle, Then(PressesEscape, Becomes(isClosed)) },
+        { "ControlBoxMenu", Idle, Then(Presses(Qt::Key_Escape), Becomes(isClosed)) },
+        { "ControlBoxMenu", Idle, Then(Presses(Qt::CTRL | Qt::Key_Tab), Becomes(showsNextPage)), WearsPages },
         { "ControlBoxMenuButtonCmd", Idle,
             Becomes([](TTrial&) { return QApplication::activePopupWidget() != nullptr; }), After("ControlBoxMenu") },
         { "ControlBoxSkinChangeCmd=Small.ini", Idle, Becomes(isSmall), WearsForeignSkin },
