@@ -204,12 +204,12 @@ TMenuNode AdvVideoMenu(TPlayer& player)
             AdvVideoSWMenu(player),
             VideoReSizeMenu(player),
             Line(),
-            Item("N421", "고속 모드", "Ctrl+Alt+F", [&player] { ToggleFastMode(player); }).CheckedIf([&options] {
-                return options.VideoTransType == TRendererOptions::Never;
-            }),
-            Item("N76", "초고속 모드", "Alt+F", [&player] { ToggleFastestMode(player); }).CheckedIf([&options] {
-                return bool(options.FastestMode);
-            }),
+            Item("N421", "고속 모드", "Ctrl+Alt+F", [&player] { ToggleFastMode(player); })
+                .OncePerPress()
+                .CheckedIf([&options] { return options.VideoTransType == TRendererOptions::Never; }),
+            Item("N76", "초고속 모드", "Alt+F", [&player] { ToggleFastestMode(player); })
+                .OncePerPress()
+                .CheckedIf([&options] { return bool(options.FastestMode); }),
             Line(),
             Item("N169", "느린 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, SlowMachine); }),
             Item("N178", "보통 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, UsualMachine); }),

@@ -22,7 +22,7 @@ TMenuNode RememberedToggle(TPlayer& player, const QString& name, const QString& 
         mode.Set(mode != 0 ? 0 : ModeToBringBack(old));
         player.Host->ShowMessage(says[mode != 0]);
     };
-    return Item(name, caption, keys, click).CheckedIf([&mode] { return mode != 0; });
+    return Item(name, caption, keys, click).OncePerPress().CheckedIf([&mode] { return mode != 0; });
 }
 
 } // namespace

@@ -76,7 +76,9 @@ TMenuNode RepeatPlayMenu(TPlayer& player)
         {
             row("N221", "시작점(A) 설정", "I", SetPointA),
             row("N222", "종료점(B) 설정", "O", SetPointB),
-            row("N223", "구간 반복 사용", "L", ToggleRepeat).CheckedIf([&player] { return player.Now.IsRepeating; }),
+            row("N223", "구간 반복 사용", "L", ToggleRepeat).OncePerPress().CheckedIf([&player] {
+                return player.Now.IsRepeating;
+            }),
             Line(),
             row("N1014", "", "", RepeatLastSeconds).Titled([&options] {
                 return fastRepeatStr.With(int(options.FastRepeatTime));

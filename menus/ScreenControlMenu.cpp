@@ -110,9 +110,9 @@ TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
         return made;
     };
     const auto full = [&](size_t index, const char* caption, TFullScreen kind) {
-        return row(index, caption, [&player, kind] { ToggleFullScreen(player, kind); }).CheckedIf([&player, kind] {
-            return IsFullScreen(player, kind);
-        });
+        return row(index, caption, [&player, kind] { ToggleFullScreen(player, kind); })
+            .OncePerPress()
+            .CheckedIf([&player, kind] { return IsFullScreen(player, kind); });
     };
     return {
         row(0, "0.5배 크기", [&] { Zoom(player, 0.5, screenSizeMsg[0]); }),
@@ -122,11 +122,12 @@ TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
         full(4, "전체 화면", TFullScreen::Fitting),
         full(5, "꽉 찬 화면", TFullScreen::Stretched),
         full(6, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
-        row(7, "최대화/복원", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); }).CheckedIf([&] {
-            return player.Window->isMaximized();
-        }),
+        row(7, "최대화/복원", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); })
+            .OncePerPress()
+            .CheckedIf([&] { return player.Window->isMaximized(); }),
         row(8, "바탕 화면의 배경으로 재생",
             [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
+            .OncePerPress()
             .CheckedIf([&] { return desktop.IsOn(); })
             .EnabledIf([&] { return desktop.IsOn() || player.Now.HasPicture; }),
     };
@@ -372,7 +373,7 @@ TMenuNode::TRows QuickSizeRows(TPlayer& player)
 {
     TWindowFrame& frame = *player.Frame;
     TRows rows = Joined({
-        { Item("ScreenMinSizeMenu", "최소 크기", "0", [&] { frame.ToggleMiniSize(); }).CheckedIf([&] {
+        { Item("ScreenMinSizeMenu", "최소 크기", "0", [&] { frame.ToggleMiniSize(); }).OncePerPress().CheckedIf([&] {
             return frame.IsMinimumSize();
         }) },
         SizeRows(player,
