@@ -133,6 +133,7 @@ void TMainForm::JoinCommands()
         menus.Fill(*menu, menus.Root());
         return menu;
     };
+    tray.Reappears = [this] { frame.AppearUnmaximised(); };
     tray.FillMenu = [this](QMenu& menu) { menus.FillAhead(menu); };
     menus.PopsUp = [this](QMenu& menu, QWidget* control) {
         popups.Watch(menu, control);

@@ -105,6 +105,8 @@ static void RestoreWindowsOf(const QWidget& owner)
 
 void TTray::Restore()
 {
+    if (isInTray && !largeState && Reappears)
+        Reappears();
     if (std::exchange(isInTray, false)) // window managers forget the state of what they hide
         window.setWindowState(largeState);
     BringToFront(window);

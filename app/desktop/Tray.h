@@ -25,6 +25,7 @@ public:
     TMenuNode RestoreRow(); // is seen while the icon stands for the window
 
     std::function<std::unique_ptr<QMenu>()> MakeMenu;
+    std::function<void()> Reappears;      // is called before a window that isn't large comes back
     std::function<void(QMenu&)> FillMenu; // before a desktop shows it, which may not wait for its rows
 
 private:

@@ -2,6 +2,7 @@
 
 #include "platform/window/WindowProperty.h"
 
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
@@ -180,6 +181,20 @@ QList<QRect> WindowsOfOthers()
             places += QRect(frame.topLeft() / pixels, frame.size() / pixels);
     }
     return places;
+}
+
+QSize RoomBetweenPanels(const QScreen& monitor)
+{
+    const QRect available = monitor.availableGeometry();
+    Display* display = ServerConnection();
+    const auto area =
+        display ? WindowProperty(display, DefaultRootWindow(display), "_NET_WORKAREA") : std::vector<unsigned long>();
+    if (area.size() < 4)
+        return available.size();
+    const double pixels = monitor.devicePixelRatio();
+    const QRect all { int(area[0]), int(area[1]), int(area[2]), int(area[3]) };
+    const QSize room = (all & QRect(available.topLeft(), available.size() * pixels)).size() / pixels;
+    return room.isEmpty() ? available.size() : room;
 }
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window)

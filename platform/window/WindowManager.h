@@ -6,6 +6,7 @@
 
 #include <optional>
 
+class QScreen;
 class QWidget;
 
 void KeepAbove(QWidget& window, bool on); // other windows
@@ -25,6 +26,9 @@ bool HasKeyboard(const QWidget& window); // by the server's word, which the tool
 // Before it is shown: it stays beneath all ordinary windows, on every workspace, and no task bar lists it.
 void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
+
+// Of a monitor. With several of them the toolkit counts panels as room.
+QSize RoomBetweenPanels(const QScreen& monitor);
 
 // Whenever it is about to be shown: it stays on the screen while other programs are in front, and no task bar lists it.
 void StayBesideOwner(QWidget& window);

@@ -225,6 +225,8 @@ void TWindowFrame::ApplyDisplayMode()
 
 bool TWindowFrame::eventFilter(QObject*, QEvent* event)
 {
+    if (event->type() == QEvent::Show && !event->spontaneous())
+        AppearUnmaximised();
     if (event->type() == QEvent::WindowStateChange || event->type() == QEvent::Show)
         StateChanged();
     else if (event->type() == QEvent::Hide) {
@@ -370,7 +372,28 @@ void TWindowFrame::SetPlace(const QRect& place)
     }
     isRestoreDue = true;
     if (window.isHidden())
-        PlaceHidden(window, allowed);
+        PlaceHidden(window, PlaceToAppearAt(allowed));
+}
+
+// Some window managers maximise whatever appears as wide or as high as their work area.
+QRect TWindowFrame::PlaceToAppearAt(const QRect& whole) const
+{
+    const QScreen* monitor = QGuiApplication::screenAt(whole.center());
+    const QSize room = RoomBetweenPanels(monitor ? *monitor : *window.screen()) - QSize(1, 1);
+    return { whole.topLeft(), whole.size().boundedTo(room) };
+}
+
+void TWindowFrame::AppearUnmaximised()
+{
+    const QRect whole = Place(), first = PlaceToAppearAt(whole);
+    if (!IsNormal() || first == whole)
+        return;
+    if (window.isMinimized()) { // in the tray; it is still due there
+        SetPlace(whole);
+        return;
+    }
+    sticky->Alone([&] { window.resize(first.size()); });
+    Post(this, [this, whole] { sticky->Alone([&] { SetPlace(whole); }); });
 }
 
 void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)

@@ -52,6 +52,7 @@ public:
     void SetPlace(const QRect& place);
     void AlignOnWorkArea(Qt::Alignment where);
     void CenterOnWorkArea() { AlignOnWorkArea(Qt::AlignCenter); }
+    void AppearUnmaximised();       // before it is shown, however large it is
     void UseUserPlace(int number);  // 0 to 4; makes it normal
     void BeginSizeMove(bool sizes); // by the arrow keys or the mouse, until Enter or a click
 
@@ -69,6 +70,7 @@ private:
     void StateChanged();
     void ApplyDisplayMode();
     void GoToRestoredPlace();
+    QRect PlaceToAppearAt(const QRect& whole) const;
     QScreen& FullScreenMonitor() const;
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;

@@ -1,7 +1,6 @@
 #include "skin/window/WindowPlace.h"
 
 #include "core/settings/StoredPlace.h"
-#include "platform/threads/Post.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
@@ -65,14 +64,7 @@ void TWindowPlace::Restore()
     if (options.StartCenterSize && !isSound)
         frame.CenterOnWorkArea();
 
-    // Some window managers maximise whatever appears as wide or as high as their work area.
-    const QRect whole = window.geometry();
-    const QScreen* monitor = QGuiApplication::screenAt(whole.center());
-    const QSize room = (monitor ? monitor : window.screen())->availableSize() - QSize(1, 1);
-    if (const QSize size = whole.size().boundedTo(room); size != whole.size()) {
-        window.resize(size);
-        Post(this, [this, whole] { frame.SetPlace(whole); });
-    }
+    frame.AppearUnmaximised();
 
     if (options.RestoreSize && options.RestoreFullState && !isSound) {
         if (area.ReadBool("FulledWindow"))

@@ -99,8 +99,12 @@ TEST_F(MainForm, AppearsSmallerThanTheScreen) // some window managers would maxi
     area.WriteInteger("WidthLen", work.width());
     area.WriteInteger("HeightLen", work.height());
     const auto window = Started();
-    EXPECT_TRUE(window->width() < work.width() && window->height() < work.height());
-    EXPECT_TRUE(Until([&] { return window->size() == work; }));
+    for (int times = 0; times < 2; times++) {
+        EXPECT_TRUE(window->width() < work.width() && window->height() < work.height());
+        EXPECT_TRUE(Until([&] { return window->size() == work; }));
+        window->hide(); // as when the film goes to the desktop
+        window->show();
+    }
 }
 
 TEST_F(MainForm, RestsUntilSomethingHappens)
