@@ -145,3 +145,19 @@ TEST(Renderers, RatesAreKeptFromItemToItem)
     bench.Playback->ChangePlaybackRate(0);
     EXPECT_EQ(bench.Player.Now.Rate, 1000);
 }
+
+// Without it, who saves the picture gets the screen's, in the window's size and with a message on it.
+TEST(Renderers, TheLastPictureCanStillBeTakenWhenTheFilmHasEnded)
+{
+    const QString film = Film("brief.mkv", 2);
+    Bench bench;
+    bench.Renderers->MakeVideoTransform = TTransformSetup::TransformMaker(nullptr);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto graph = bench.Playback->Graph();
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused && graph->GetState() == State::Stopped; }));
+    Time taken = 0;
+    const auto look = [&](const auto&, const TWatchedSample& shown) { taken = shown.Position; };
+    EXPECT_TRUE(GetVideoTransform(bench.Player)->GrabShown(true, look));
+    EXPECT_GT(taken, 3 * second / 2);
+}

@@ -170,8 +170,8 @@ void TVideoTransform::Watch(TWatcher who, TWatch watch)
 bool TVideoTransform::GrabShown(bool isDrawn, const TWatch& watch)
 {
     std::shared_ptr<TPassed> picture = OnScreen();
-    if (std::lock_guard hold(lock); !picture && !passed.empty())
-        picture = passed.back();
+    if (std::lock_guard hold(lock); !picture)
+        picture = passed.empty() ? last : passed.back();
     std::lock_guard hold(frameLock);
     if (!picture)
         return false;
@@ -256,6 +256,7 @@ void TVideoTransform::Disconnected(Pin& pin)
     {
         std::scoped_lock hold(frameLock, lock);
         plan.reset();
+        last.reset();
         if (!pin.IsOutput()) {
             decoder = std::exchange(linkedDecoder, {}).lock();
             forcesYV12 = false;
@@ -285,6 +286,8 @@ TVideoTransform::TPlan TVideoTransform::PlanFor(const std::shared_ptr<const Medi
 Result TVideoTransform::StartStreaming()
 {
     buffersAbove = Input().IsConnected() ? FewestBuffers(Input()) : inputBuffers;
+    std::lock_guard hold(lock);
+    last.reset();
     return S_OK;
 }
 
@@ -418,10 +421,12 @@ void TVideoTransform::EndOfStream() { hasStreamEnded = true; }
 
 void TVideoTransform::Reset()
 {
-    hasStreamEnded = false;
+    const bool hadEnded = hasStreamEnded.exchange(false);
     lateBy = 0;
     std::scoped_lock hold(frameLock, lock);
     maker->Passes().Forget();
+    if (hadEnded && GetState() == State::Stopped && !passed.empty())
+        last = passed.back();
     passed.clear();
 }
 

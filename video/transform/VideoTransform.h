@@ -160,6 +160,7 @@ private:
     // Held for moments, so that the interface never waits for a picture; inside the other.
     mutable std::mutex lock;
     std::deque<std::shared_ptr<TPassed>> passed; // the one on the screen, and those that wait behind it
+    std::shared_ptr<TPassed> last;               // of a film that has stopped at its end: the screen still shows it
     std::shared_ptr<ICaptionSource> captions;
     std::weak_ptr<IVideoDecoderObject> linkedDecoder;
     std::function<void()> askSource;
