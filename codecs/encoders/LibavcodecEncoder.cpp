@@ -83,13 +83,15 @@ AVRational PixelShape(const TVideoEncoding& encoding, QSize used, QSize coded)
     return av_d2q(given * used.width() / coded.width() * coded.height() / used.height(), 255);
 }
 
+constexpr double sameShape = 0.03; // a broadcast's pictures of 704 and 720 pixels are the same
+
 // Where a picture of this shape belongs. Pixels share their colours in pairs.
 QRect PlaceIn(const AVCodecContext& context, double shape)
 {
     const QRect whole(0, 0, context.width, context.height);
     const double pixel = context.sample_aspect_ratio.num > 0 ? av_q2d(context.sample_aspect_ratio) : 1;
     const double wider = shape * context.height / (context.width * pixel);
-    if (std::abs(wider - 1) < 0.03) // a broadcast's pictures of 704 and 720 pixels are the same
+    if (std::abs(wider - 1) < sameShape)
         return whole;
     const int width = std::max(int(context.width * std::min(wider, 1.0)) & ~1, 2);
     const int height = std::max(int(context.height / std::max(wider, 1.0)) & ~1, 2);
@@ -155,6 +157,7 @@ bool TLibavcodecEncoder::Open(const TVideoEncoding& encoding)
     const AVCodec* codec = avcodec_find_encoder(encoder.Id);
     givenSize = encoding.Size;
     usedSize = CutToFit(encoder.Id, givenSize);
+    givenShape = encoding.Aspect.isEmpty() ? 0 : double(encoding.Aspect.width()) / encoding.Aspect.height();
     fourCC = encoder.Code;
     count = 0;
     context.reset(codec && !usedSize.isEmpty() ? avcodec_alloc_context3(codec) : nullptr);
@@ -218,7 +221,8 @@ bool TLibavcodecEncoder::EncodeFrame(Frame picture, double shape, TPackets& pack
     frame->pts = count++;
     const QRect whole(0, 0, frame->width, frame->height);
     QRect place = whole;
-    if (picture.size == givenSize)
+    const bool hasGivenShape = givenShape == 0 || std::abs(shape / givenShape - 1) < sameShape;
+    if (picture.size == givenSize && hasGivenShape)
         picture.size = usedSize;
     else
         place = PlaceIn(*context, shape);

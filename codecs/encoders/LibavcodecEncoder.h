@@ -27,8 +27,8 @@ public:
     ParametersPtr Parameters() const;          // with the four-character code
     AVRational TimeBase() const { return context->time_base; }
 
-    // A picture of any layout and size. One of another size keeps its shape, between black bars: so many times wider
-    // than high is it shown. Packets are appended; their times count pictures.
+    // A picture of any layout and size, shown so many times wider than high. One of another size or shape keeps its
+    // own, between black bars. Packets are appended; their times count pictures.
     bool EncodeFrame(Frame picture, double shape, TPackets& packets);
     bool Finish(TPackets& packets); // gives what it still holds
 
@@ -37,5 +37,6 @@ private:
     TPictureConverter converter;
     uint32_t fourCC = 0;
     QSize givenSize, usedSize; // the second is the first without the edge that is cut
+    double givenShape = 0;     // 0: not said
     int64_t count = 0;
 };

@@ -159,22 +159,25 @@ TEST(ClipWriter, FlashAndBeepStayTogether)
     }
 }
 
-TEST(ClipWriter, APictureThatIsTurnedMeanwhileKeepsItsShape)
+// It is turned, or a broadcast goes from wide pixels to narrow ones.
+TEST(ClipWriter, APictureOfAnotherShapeKeepsIt)
 {
-    constexpr QSize size(160, 80), turned(80, 160);
-    const QString name = NewFolder() + "turned.mkv";
-    const auto writer = MakeClipWriter({ name, MatroskaClip, 0, 90 });
-    writer->Begin();
-    writer->WritePicture(PictureAt(0, size, 1, 235));
-    writer->WritePicture(PictureAt(1, turned, 1, 235));
-    writer->End(false);
+    constexpr QSize size(160, 80);
+    for (const auto& [later, pixelShape] : { std::pair(QSize(80, 160), 1.0), { size, 0.25 } }) {
+        const QString name = NewFolder() + "shapes.mkv";
+        const auto writer = MakeClipWriter({ name, MatroskaClip, 0, 90 });
+        writer->Begin();
+        writer->WritePicture(PictureAt(0, size, 1, 235));
+        writer->WritePicture(PictureAt(1, later, pixelShape, 235));
+        writer->End(false);
 
-    const QByteArray planes = Planes(name), last = planes.sliced(planes.size() / 2);
-    const auto lumaAt = [&](int x) { return int(uint8_t(last[40 * size.width() + x])); };
-    EXPECT_NEAR(lumaAt(80), 235, 8);
-    EXPECT_NEAR(lumaAt(64), 235, 20); // 40 pixels wide
-    EXPECT_NEAR(lumaAt(50), 16, 8);
-    EXPECT_NEAR(lumaAt(110), 16, 8);
+        const QByteArray planes = Planes(name), last = planes.sliced(planes.size() / 2);
+        const auto lumaAt = [&](int x) { return int(uint8_t(last[40 * size.width() + x])); };
+        EXPECT_NEAR(lumaAt(80), 235, 8) << pixelShape;
+        EXPECT_NEAR(lumaAt(64), 235, 20) << pixelShape; // 40 pixels wide
+        EXPECT_NEAR(lumaAt(50), 16, 8) << pixelShape;
+        EXPECT_NEAR(lumaAt(110), 16, 8) << pixelShape;
+    }
 }
 
 TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
