@@ -233,12 +233,14 @@ void TOpening::ShowListToPhotos()
     slides->SetList(photos, givesWay);
 }
 
-// The number that a person has chosen has the language that he wanted.
+// The number that a person has chosen has what he wanted. Behind the film's own sound in that language there may be a
+// commentary.
 static bool FitsChoice(const TPlayback& playback, const QString& language)
 {
     const auto tracks = playback.SoundTracks();
     const int number = playback.RememberedSoundTrack;
-    return number >= 0 && number < std::ssize(tracks) && tracks[size_t(number)].Language == language;
+    return number >= 0 && number < std::ssize(tracks) && tracks[size_t(number)].Language == language
+        && PlaceInLanguage(tracks, number) == playback.RememberedPlace;
 }
 
 TStreamWishes TOpening::StreamWishes() const

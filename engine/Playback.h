@@ -63,6 +63,7 @@ public:
     std::vector<TSoundTrack> SoundTracks() const;
     void PlaySoundTrack(int index);
     int RememberedSoundTrack = -1; // the last that a person chose; later items begin with theirs of that number
+    int RememberedPlace = 0;       // which of the tracks in its language that was
 
     // What comes after an item, and after the last one; sound and films have modes of their own.
     enum TDirPlayMode { PlayDown, PlayUp, PlayRandom, RepeatItem, ExitAfterItem, PowerOffAfterItem };

@@ -154,6 +154,12 @@ std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranc
 }
 
 // On the graph's thread, where nothing is wired anew meanwhile.
+int PlaceInLanguage(const std::vector<TSoundTrack>& tracks, int number)
+{
+    const auto end = tracks.begin() + number;
+    return int(std::count_if(tracks.begin(), end, [&](const auto& each) { return each.Language == end->Language; }));
+}
+
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
 {
     graph.Later([track](FilterGraph& graph) {

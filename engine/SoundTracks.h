@@ -23,6 +23,8 @@ std::vector<std::vector<std::shared_ptr<Filter>>> SoundBranches(const FilterGrap
 
 std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranch = 0);
 
+int PlaceInLanguage(const std::vector<TSoundTrack>& tracks, int number); // 0: the first track of its language
+
 // Returns at once. A branch that doesn't take the track's format is wired anew. Hearing its branch is the caller's
 // part.
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track);

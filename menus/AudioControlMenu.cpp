@@ -35,8 +35,10 @@ void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
     player.Playback->PlaySoundTrack(index);
     player.Playback->RememberedSoundTrack = index;
-    if (const auto tracks = player.Playback->SoundTracks(); index < std::ssize(tracks))
+    if (const auto tracks = player.Playback->SoundTracks(); index < std::ssize(tracks)) {
+        player.Playback->RememberedPlace = PlaceInLanguage(tracks, index);
         player.Opening->Options.AudioChosenLang.Set(tracks[size_t(index)].Language);
+    }
     player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 

@@ -50,6 +50,7 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
     });
     if (track != tracks.end()) { // it may need other decoders
         player.Playback->RememberedSoundTrack = int(track - tracks.begin());
+        player.Playback->RememberedPlace = PlaceInLanguage(tracks, player.Playback->RememberedSoundTrack);
         player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
         player.Opening->Options.AudioChosenLang.Set(track->Language);
     } else if (const Result result = streams->Enable(index); Succeeded(result)) {

@@ -114,4 +114,12 @@ TEST(TrackChoice, AChosenLanguageHoldsForLaterFilms)
     bench.Opening->Options.AudioChosenLang.Set("jpn"); // in an earlier run
     EXPECT_EQ(shown(next), "kor");
     EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 0; }));
+
+    const QString commented = Media("choice/commented.mkv",
+        "-f lavfi -i testsrc=s=64x36:r=10:d=2 -f lavfi -i sine=d=2 -map 0 -map 1 -map 1 -metadata:s:a language=eng");
+    bench.Opening->Options.AudioChosenLang.Set("eng");
+    bench.Playback->RememberedSoundTrack = 1; // behind one in another language
+    bench.Opening->PlayEntry(commented);
+    ASSERT_TRUE(bench.Plays(commented));
+    EXPECT_EQ(ChosenSound(bench), 0);
 }
