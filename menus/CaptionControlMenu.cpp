@@ -294,8 +294,10 @@ TMenuNode CaptionControlMenu(TPlayer& player)
             CaptionSyncAdjMenu(player),
             FPSConvMenu(player),
             Item("N22", "자막 탐색/편집...", "Alt+Q", [&player] { player.SubtitleTools->ToggleExplorer(); })
+                .OncePerPress()
                 .CheckedIf([&player] { return player.SubtitleTools->Explorer() != nullptr; }),
             Item("N465", "수동 자막 입력...", {}, [&player] { player.SubtitleTools->ToggleDirectInput(); })
+                .OncePerPress()
                 .CheckedIf([&player] { return player.SubtitleTools->HasDirectInput(); }),
             Line(),
             CaptionEffectMenu(player, all, first),
