@@ -189,7 +189,7 @@ void TStickyWindow::Rests()
 QPoint TStickyWindow::RefusedToGlued() const
 {
     QPoint most;
-    const QRect place = window.frameGeometry(), area = window.screen()->availableGeometry();
+    const QRect place = window.frameGeometry(), area = RoomBetweenPanels(*window.screen());
     if (!glued || !IsFree() || place.size() != rested.size())
         return most;
     const auto add = [](int& farthest, int refused, int before, int behind) { // as far as it would hang out

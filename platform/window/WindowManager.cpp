@@ -183,18 +183,19 @@ QList<QRect> WindowsOfOthers()
     return places;
 }
 
-QSize RoomBetweenPanels(const QScreen& monitor)
+QRect RoomBetweenPanels(const QScreen& monitor)
 {
     const QRect available = monitor.availableGeometry();
     Display* display = ServerConnection();
     const auto area =
         display ? WindowProperty(display, DefaultRootWindow(display), "_NET_WORKAREA") : std::vector<unsigned long>();
     if (area.size() < 4)
-        return available.size();
+        return available;
     const double pixels = monitor.devicePixelRatio();
     const QRect all { int(area[0]), int(area[1]), int(area[2]), int(area[3]) };
-    const QSize room = (all & QRect(available.topLeft(), available.size() * pixels)).size() / pixels;
-    return room.isEmpty() ? available.size() : room;
+    const QPoint corner = available.topLeft(); // the toolkit scales sizes, and distances from here
+    const QRect room = all & QRect(corner, available.size() * pixels);
+    return room.isEmpty() ? available : QRect(corner + (room.topLeft() - corner) / pixels, room.size() / pixels);
 }
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window)

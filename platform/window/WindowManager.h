@@ -28,7 +28,7 @@ void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
 
 // Of a monitor. With several of them the toolkit counts panels as room.
-QSize RoomBetweenPanels(const QScreen& monitor);
+QRect RoomBetweenPanels(const QScreen& monitor);
 
 // Whenever it is about to be shown: it stays on the screen while other programs are in front, and no task bar lists it.
 void StayBesideOwner(QWidget& window);

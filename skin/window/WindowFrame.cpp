@@ -379,7 +379,7 @@ void TWindowFrame::SetPlace(const QRect& place)
 QRect TWindowFrame::PlaceToAppearAt(const QRect& whole) const
 {
     const QScreen* monitor = QGuiApplication::screenAt(whole.center());
-    const QSize room = RoomBetweenPanels(monitor ? *monitor : *window.screen()) - QSize(1, 1);
+    const QSize room = RoomBetweenPanels(monitor ? *monitor : *window.screen()).size() - QSize(1, 1);
     return { whole.topLeft(), whole.size().boundedTo(room) };
 }
 
