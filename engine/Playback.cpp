@@ -47,7 +47,11 @@ TPlayback::TPlayback(TPlayer& player, TSettingsStore& settings, IEngineHost& hos
     FollowSoundOptions();
     endTimer.setSingleShot(true);
     endTimer.setTimerType(Qt::PreciseTimer);
-    QObject::connect(&endTimer, &QTimer::timeout, [this] { CheckSkippedEnd(); });
+    QObject::connect(&endTimer, &QTimer::timeout, [this] {
+        if (HasRepeatEnd())
+            CheckPosition();
+        CheckSkippedEnd();
+    });
     frameTimer.setSingleShot(true);
     frameTimer.setTimerType(Qt::PreciseTimer);
     exactTimer.setSingleShot(true);

@@ -250,8 +250,16 @@ void TPlayback::CheckPosition()
         return;
     lastSeekTarget.reset();
     CheckPlace();
-    if (HasRepeatEnd() && !IgnoresEnds && GetMediaPosition() > now.RepeatEnd)
-        RepeatPart();
+    if (HasRepeatEnd() && !IgnoresEnds) {
+        // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat.
+        constexpr Time untilHeard = 50 * millisecond, soon = 200 * millisecond;
+        const Time left = Time(double(now.RepeatEnd - GetMediaPosition()) / graph->Rate());
+        const Time wait = now.IsRunning ? left - untilHeard : left;
+        if (wait < 0)
+            RepeatPart();
+        else if (now.IsRunning && wait < soon)
+            endTimer.start(int(wait / millisecond) + 1);
+    }
     now.Position = ShowsEnd() ? GetMediaDuration() : GetMediaPosition();
     now.Duration = GetMediaDuration();
     now.CanSeek = transport->CanSeek() && now.Duration > 0;

@@ -129,6 +129,27 @@ TEST(Playing, APartIsRepeated)
     EXPECT_TRUE(bench.IsAtLeast(22 * second));
 }
 
+TEST(Playing, ARepeatedPartDoesNotWaitForTheHeartbeat)
+{
+    const QString film = Film("long.mkv", 60);
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    TPlayback& playback = *bench.Playback;
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 10 * second);
+    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 12 * second);
+    playback.RepeatCount = 3;
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    playback.SeekTo(11'850 * millisecond, { true, false });
+    EXPECT_TRUE(playback.Graph()->Settle());
+    playback.CheckPosition(); // the last one
+    QElapsedTimer timer;
+    timer.start();
+    while (playback.RepeatPasses == 0 && !timer.hasExpired(20000))
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 100);
+    EXPECT_EQ(playback.RepeatPasses, 1);
+}
+
 TEST(Playing, StartsAndEndsAreSkipped)
 {
     const QuickClock clock(4);
