@@ -23,6 +23,15 @@ Proxied TakeApart(const QString& address)
     return { "http://" + proxy + (hasPort ? "" : ":8080"), address.section(u'/', 3) };
 }
 
+// libavformat asks an FTP server for a file of the very name that stands in the address: "two%20words.mkv".
+QString WithPlainFile(const QString& address)
+{
+    const qsizetype path = address.indexOf(u'/', address.indexOf(u"://") + 3);
+    const QString file = path < 0 ? QString() : WithoutCodes(address.sliced(path));
+    const bool isName = std::none_of(file.begin(), file.end(), [](QChar one) { return one < u' '; }); // no command
+    return path < 0 || !isName ? address : address.first(path) + file;
+}
+
 } // namespace
 
 const char* const IAddress::allowedProtocols =
@@ -74,6 +83,8 @@ QByteArray AddressReader::ReaderPin::Address() const
     // Servers of the oldest kind answer over HTTP too.
     const QString address = TakeApart(reader.address).Address;
     const bool isOld = address.startsWith(u"mms://", Qt::CaseInsensitive);
+    if (address.startsWith(u"ftp://", Qt::CaseInsensitive))
+        return NativeName(WithPlainFile(address));
     return NativeName(isOld ? "mmsh" + address.sliced(3) : address);
 }
 

@@ -66,14 +66,6 @@ std::pair<qsizetype, qsizetype> FindExtension(QStringView name)
     return dot > start ? std::pair(dot, end) : std::pair(end, end);
 }
 
-// "%20" and the like become the bytes that they mean; any other "%" is one.
-QString WithoutCodes(QString name)
-{
-    static const QRegularExpression plain(
-        QStringLiteral("%(?![0-9A-F]{2})|%(?=00)"), QRegularExpression::CaseInsensitiveOption);
-    return NameFromNative(QByteArray::fromPercentEncoding(NativeName(name.replace(plain, QStringLiteral("%25")))));
-}
-
 // Translates a path as another system writes it.
 QString NativePath(QString path, const QString& folder)
 {
@@ -140,6 +132,13 @@ QString ReadableNames(const QString& written)
     for (QString& line : lines)
         line = Shortened(TextFromBytes(NativeName(line)), longest);
     return lines.join('\n');
+}
+
+QString WithoutCodes(QString name)
+{
+    static const QRegularExpression plain(
+        QStringLiteral("%(?![0-9A-F]{2})|%(?=00)"), QRegularExpression::CaseInsensitiveOption);
+    return NameFromNative(QByteArray::fromPercentEncoding(NativeName(name.replace(plain, QStringLiteral("%25")))));
 }
 
 QString NameFromElsewhere(const QString& name, const QString& folder)

@@ -19,6 +19,7 @@ QString ReadableNames(const QString& text);
 QString NameFromElsewhere(const QString& name, const QString& folder);
 
 QString AddressOfFile(QStringView name); // "file:///home/me/a%20b.mkv", in which every byte can be said
+QString WithoutCodes(QString name);      // "%20" and the like become the bytes that they mean; any other "%" is one
 bool IsWebAddress(QStringView name);     // "http://" and any other scheme but "file"
 
 QString FolderOfFile(QStringView name);    // with its "/" at the end

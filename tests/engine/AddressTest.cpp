@@ -521,6 +521,20 @@ TEST(Addresses, OfFilesAndDevicesAreNone)
         EXPECT_TRUE(Failed(AddressReader().Load(name))) << name;
 }
 
+// libavformat doesn't read the codes in what it asks an FTP server for.
+TEST(Addresses, OfFtpServersNameTheFileItself)
+{
+    for (const auto& [written, asked] :
+        { std::pair("ftp://me:a%40b@host/two%20words%20100%25.mkv", "ftp://me:a%40b@host/two words 100%.mkv"),
+            std::pair("ftp://host/100% 한글.mkv", "ftp://host/100% 한글.mkv"),
+            std::pair("ftp://host/a%0D%0ADELE%20b", "ftp://host/a%0D%0ADELE%20b"),
+            std::pair("http://host/two%20words.mkv", "http://host/two%20words.mkv") }) {
+        AddressReader reader;
+        ASSERT_EQ(reader.Load(written), S_OK);
+        EXPECT_EQ(dynamic_cast<IAddress*>(reader.Pins()[0])->Address(), asked);
+    }
+}
+
 // Lists keep a login without its password.
 TEST(Addresses, ThatAreRefusedSayWhatTheyLack)
 {
