@@ -153,13 +153,13 @@ std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranc
     return tracks;
 }
 
-// On the graph's thread, where nothing is wired anew meanwhile.
 int PlaceInLanguage(const std::vector<TSoundTrack>& tracks, int number)
 {
     const auto end = tracks.begin() + number;
     return int(std::count_if(tracks.begin(), end, [&](const auto& each) { return each.Language == end->Language; }));
 }
 
+// On the graph's thread, where nothing is wired anew meanwhile.
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
 {
     graph.Later([track](FilterGraph& graph) {
