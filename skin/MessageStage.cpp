@@ -39,7 +39,9 @@ void TMessageStage::Show(const TScreenMessage& message)
     control->SetColor({}, message.Color);
     control->SetOutline(true, OsdLook(player).Outline.Color);
     control->SetCaption(message.Text);
-    const QSize size = control->fontMetrics().size(Qt::TextExpandTabs, message.Text) + margins;
+    const QRect room(QPoint(), stage.size() - margins - QSize(message.Place.x(), 0));
+    const int flags = Qt::TextExpandTabs | Qt::TextWordWrap;
+    const QSize size = control->fontMetrics().boundingRect(room, flags, message.Text).size() + margins;
     control->setGeometry({ message.Place, size.boundedTo(stage.size()) });
     control->show();
     control->raise();

@@ -64,10 +64,11 @@ void TOutlineText::paintEvent(QPaintEvent*)
         QImage image = picture.Image();
         QPainter painter(&image);
         painter.setFont(font());
-        const QRect place = rect().translated(margin, 0);
+        const QRect place = rect().adjusted(margin, 0, 0, 0);
         const auto draw = [&](QPoint offset, QColor color) {
             painter.setPen(color);
-            painter.drawText(place.translated(offset), Qt::TextExpandTabs | Qt::TextDontClip, caption);
+            constexpr int flags = Qt::TextExpandTabs | Qt::TextWordWrap | Qt::TextDontClip;
+            painter.drawText(place.translated(offset), flags, caption);
         };
         if (hasOutline)
             for (const QPoint offset : outlineOffsets)
