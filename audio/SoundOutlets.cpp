@@ -66,3 +66,16 @@ void TSoundOutlets::Feed(TSoundTap::TPlace place, const TSoundBlock& block, int6
         tap->Take(block, time);
     }
 }
+
+void TSoundOutlets::TakeBack(int64_t from)
+{
+    std::vector<std::shared_ptr<const TSoundTap>> found;
+    std::unique_lock hold(lock);
+    for (const TKnownTap& known : taps) {
+        if (auto tap = known.Tap.lock(); tap && tap->TakeBack)
+            found.push_back(std::move(tap));
+    }
+    hold.unlock();
+    for (const auto& tap : found)
+        tap->TakeBack(from);
+}

@@ -26,6 +26,8 @@ struct TSoundTap {
     std::function<void(const TSoundBlock& block, int64_t time)> Take;
     // Before its first block it gets what has passed from this position on. That is about to be heard.
     std::optional<int64_t> Since = {};
+    // The stream was flushed: nobody will hear what this tap got from that position on.
+    std::function<void(int64_t position)> TakeBack = {};
 };
 
 // The last second that passed a place, for taps that are yet to come.
@@ -53,6 +55,7 @@ public:
     std::shared_ptr<IAudioDspPlugins> Plugins() const;
     bool IsTapped(TSoundTap::TPlace place) const;
     void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t time, const TRecentSound& before = {});
+    void TakeBack(int64_t from);
 
 private:
     struct TKnownTap {

@@ -97,6 +97,8 @@ void TAudioTransform::TellSpeed(double speed)
 
 void TAudioTransform::Reset()
 {
+    if (isMain && Graph() && !closed.stop_requested())
+        link->Outlets.TakeBack(Graph()->Position());
     conversion.reset();
     effects.Reset();
     ring.ResetPosition();
@@ -243,6 +245,8 @@ void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)
     if (block.Frames() == 0 || closed.stop_requested())
         return;
     const double heard = start + double(link->AudioSyncOffset * millisecond);
+    if (heard + double(block.Frames()) * second / block.Format().Rate / Input().Rate() <= 0)
+        return; // it comes before the place that was looked for
     const Time position = Input().SegmentStart() + Time(heard * Input().Rate());
     link->Outlets.Feed(place, block, position, recent[place]);
     recent[place].Keep(block, position);

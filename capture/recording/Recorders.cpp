@@ -149,6 +149,7 @@ void TRecorder::TapSound(bool afterProcessing, bool rewinds)
     soundTap = std::make_shared<TSoundTap>(TSoundTap {
         afterProcessing ? TSoundTap::AfterProcess : TSoundTap::BeforeProcess,
         [recording = current](const TSoundBlock& block, Time position) { recording->TakeSound(block, position); } });
+    soundTap->TakeBack = [recording = current](Time from) { recording->TakeBackSound(from); };
     if (!rewinds) // what is heard next has passed already
         soundTap->Since = player.Playback->GetMediaPosition() + player.Playback->RangeStart();
     player.Renderers->Effects.Outlets().AddTap(soundTap);
@@ -266,12 +267,6 @@ bool TSoundRecorder::Start(const QString& fileName)
     RewindIfPaused();
     player.Host->ShowMessage(audioCaptureStartMsg);
     return true;
-}
-
-void TSoundRecorder::Seeks(Time)
-{
-    if (Current() && !isRewinding)
-        Current()->DropUnheardSound(player.Playback->GetMediaPosition() + player.Playback->RangeStart());
 }
 
 QString TSoundRecorder::EndText(const TRecordingProgress&) const { return audioCaptureStopMsg; }

@@ -63,7 +63,6 @@ public:
 
 private:
     void ItemEnded() override { StopCapture(true); }
-    void Seeks(Time position) override;
     QString EndText(const TRecordingProgress& result) const override;
 };
 

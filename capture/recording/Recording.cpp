@@ -70,10 +70,10 @@ void TRecording::HoldLatestSound()
     holdsLatest = true;
 }
 
-void TRecording::DropUnheardSound(Time position)
+void TRecording::TakeBackSound(Time from)
 {
     std::lock_guard hold(lock);
-    const auto unheard = std::ranges::find_if(held, [&](const auto& block) { return block.second >= position; });
+    const auto unheard = std::ranges::find_if(held, [&](const auto& block) { return block.second >= from; });
     sound.insert(sound.end(), std::move_iterator(held.begin()), std::move_iterator(unheard));
     held.clear();
     changed.notify_all();

@@ -39,9 +39,9 @@ public:
     void TakePicture(const TPlanarImage& picture, const TWatchedSample& sample);
     void TakeCoded(TCodedPicture picture); // none of these is left out
     void TakeSound(const TSoundBlock& block, Time position);
-    void HoldLatestSound();               // till it has been heard, so that a seek can take it back
-    void DropUnheardSound(Time position); // of what is held, all from this position on
-    void Stop(bool itemEnded = false);    // what waits is still written
+    void HoldLatestSound();            // till it has been heard, so that a seek can take it back
+    void TakeBackSound(Time from);     // of what is held
+    void Stop(bool itemEnded = false); // what waits is still written
     TRecordingProgress Progress() const;
 
     void WaitUntilOver(); // after Stop; it gives up a writer that doesn't get on

@@ -346,11 +346,9 @@ Result FilterGraph::SetRate(double rate)
         const Time position = Position();
         for (const auto& seeker : Seekers())
             (void)seeker->SetRate(rate);
-        {
-            std::lock_guard hold(timeLock);
-            time.rate = rate;
-        }
         DoSeek(position, SeekTo::Exactly); // the samples on their way still carry the old times
+        std::lock_guard hold(timeLock);
+        time.rate = rate; // only now, or the position would jump meanwhile
     } });
     return S_OK;
 }

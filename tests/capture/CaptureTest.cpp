@@ -1,4 +1,5 @@
 // Snapshots, sheets, recorders and copies, on the real engine.
+#include "audio/SoundOutlets.h"
 #include "capture/CaptureFiles.h"
 #include "capture/SourceCopy.h"
 #include "capture/recording/Recorders.h"
@@ -462,28 +463,51 @@ TEST(Recorders, SoundTakenBeforeProcessingEqualsTheSong)
     EXPECT_TRUE(Decoded(bench.Out + "a.wav", "-f s16le") == Decoded(song, "-f s16le"));
 }
 
-TEST(Recorders, SoundThatASeekTookBackIsNotRecorded)
+TEST(Recorders, SoundIsRecordedOnceAndOnlyIfItWasHeard)
 {
-    const QString song = Media("steps.wav", "-f lavfi -i \"aevalsrc='floor(t)/32':s=8000:d=10\" -ac 1");
+    constexpr int rate = 44100;
+    const QString song = Media("slope.wav", "-f lavfi -i \"aevalsrc='t/16|t/16':s=44100:d=10\"");
+    const auto placeOf = [](int16_t sample) { return sample / 2048.0; };
     CaptureBench bench;
     TSoundRecorder recorder(bench.Player);
+    std::atomic<Time> passed = 0;
+    const auto tap = std::make_shared<TSoundTap>(
+        TSoundTap { TSoundTap::BeforeProcess, [&](const TSoundBlock&, Time position) { passed = position; } });
+    bench.Renderers->Effects.Outlets().AddTap(tap);
+    const auto listenTo = [&](Time position) { // and to all that the clock has passed, however late it comes
+        bench.Playback->ResumePlayback();
+        EXPECT_TRUE(bench.IsAtLeast(position));
+        bench.Playback->PausePlayback();
+        EXPECT_TRUE(bench.Playback->Graph()->Settle());
+        EXPECT_TRUE(bench.Until([&] { return passed > bench.Playback->GetMediaPosition(); }));
+        return double(bench.Playback->GetMediaPosition()) / second;
+    };
+
     bench.PauseAt(song, 2 * second);
     ASSERT_TRUE(recorder.Start(bench.Out + "a.wav"));
-    bench.Playback->ResumePlayback();
-    ASSERT_TRUE(bench.IsAtLeast(2300 * millisecond));
-    bench.Playback->PausePlayback();
-    for (const Time place : { 5 * second, 8 * second }) { // nobody hears the first
+    listenTo(2300 * millisecond);
+    bench.Playback->ChangePlaybackRate(1000);
+    const double heard = listenTo(3 * second);
+    for (const Time place : { 5 * second, 4 * second, 8 * second }) { // nobody hears the first two
         bench.Playback->SeekTo(place, { true, false });
         ASSERT_TRUE(bench.Playback->Graph()->Settle());
     }
     bench.Playback->ResumePlayback();
     ASSERT_TRUE(bench.Says("소리 녹음을 마쳤습니다."));
-    const QByteArray samples = Decoded(bench.Out + "a.wav", "-ac 1 -f u8");
-    std::set<int> steps;
-    for (const char sample : samples)
-        steps.insert((uint8_t(sample) - 126) / 4);
-    EXPECT_EQ(steps, (std::set { 2, 8, 9 }));
-    EXPECT_GT(samples.size(), 8000 * 2.25);
+
+    const QByteArray bytes = Decoded(bench.Out + "a.wav", "-ac 1 -f s16le");
+    const std::span samples(reinterpret_cast<const int16_t*>(bytes.data()), size_t(bytes.size()) / 2);
+    constexpr double block = 0.03;
+    std::vector<double> ends;
+    for (size_t i = 0; i < samples.size(); i++) {
+        if (i == 0 || std::abs(placeOf(samples[i]) - placeOf(samples[i - 1])) > block)
+            ends.insert(ends.end(), { placeOf(samples[i ? i - 1 : 0]), placeOf(samples[i]) });
+    }
+    ASSERT_EQ(ends.size(), 4u) << testing::PrintToString(ends);
+    EXPECT_NEAR(ends[1], 2, block);
+    EXPECT_NEAR(ends[2], heard, block);
+    EXPECT_NEAR(ends[3], 8, block);
+    EXPECT_NEAR(double(samples.size()) / rate, (heard - 2) + (10 - 8), 3 * block);
 }
 
 TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
