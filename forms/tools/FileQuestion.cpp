@@ -6,6 +6,7 @@
 #include "platform/threads/Background.h"
 #include "widgets/MessageForm.h"
 
+#include <QApplication>
 #include <QPointer>
 #include <QTimer>
 
@@ -23,17 +24,38 @@ TPlaceFinder FirstPlaceOf(const QStringList& names)
     };
 }
 
+static QList<QWidget*> ShownDialogs()
+{
+    QList<QWidget*> shown = QApplication::topLevelWidgets();
+    shown.removeIf([](const QWidget* each) { return !each->isVisible() || each->windowType() != Qt::Dialog; });
+    return shown;
+}
+
+// Who doesn't wait for the dialog may open another window. That one gets the keys first: where two come up at one time,
+// the toolkit takes the window behind them for the one that has the keys, and neither hears any.
+static void ShowAfterOthers(TFileDialog& dialog, const QList<QWidget*>& before, int patience = 10)
+{
+    constexpr int aMoment = 50; // ms
+    const auto comesUp = [&](const QWidget* each) { return !before.contains(each) && !each->isActiveWindow(); };
+    if (patience > 0 && std::ranges::any_of(ShownDialogs(), comesUp))
+        QTimer::singleShot(
+            aMoment, &dialog, [&dialog, before, patience] { ShowAfterOthers(dialog, before, patience - 1); });
+    else if (dialog.isHidden())
+        dialog.Show();
+}
+
 void ShowWhenFound(TFileDialog& dialog, TPlaceFinder find)
 {
     constexpr int patience = 500; // ms
     const auto isOver = std::make_shared<bool>();
-    const auto show = [isOver, shown = QPointer(&dialog)](const std::optional<FileEntry>& place) {
+    const auto show = [isOver, shown = QPointer(&dialog), before = ShownDialogs()](
+                          const std::optional<FileEntry>& place) {
         if (!shown || std::exchange(*isOver, true))
             return;
         if (place)
             place->IsFolder ? shown->GoTo(place->Name) : shown->Propose(place->Name);
         if (shown->isHidden())
-            shown->Show();
+            ShowAfterOthers(*shown, before);
     };
     const auto found = std::make_shared<std::optional<FileEntry>>();
     RunInBackground([found, find] { *found = find(); }, [found, show] { show(*found); });
