@@ -79,6 +79,36 @@ QRect FrameOf(Display* display, Window window)
         + QMargins(int(frame[0]), int(frame[2]), int(frame[1]), int(frame[3]));
 }
 
+// Panels say how far they reach in from the edges of all monitors together, and along which stretch.
+QRect WithoutPanels(Display* display, const QRect& monitor)
+{
+    enum { Left, Right, Top, Bottom, Stretches, Count = 12 };
+    const Window root = DefaultRootWindow(display);
+    XWindowAttributes all {};
+    XGetWindowAttributes(display, root, &all);
+    QRect room = monitor;
+    for (const Window id : WindowProperty(display, root, "_NET_CLIENT_LIST")) {
+        const auto strut = WindowProperty(display, id, "_NET_WM_STRUT_PARTIAL");
+        if (strut.size() < Count)
+            continue;
+        const auto takes = [&](size_t side, int edge, int first, int last, int from, int to) {
+            const int start = int(strut[Stretches + 2 * side]), end = int(strut[Stretches + 2 * side + 1]);
+            return strut[side] > 0 && edge > first && edge <= last && start <= to && end >= from;
+        };
+        const int left = int(strut[Left]), right = all.width - int(strut[Right]);
+        const int top = int(strut[Top]), bottom = all.height - int(strut[Bottom]);
+        if (takes(Left, left, monitor.left(), monitor.right(), monitor.top(), monitor.bottom()))
+            room.setLeft(std::max(room.left(), left));
+        if (takes(Right, right, monitor.left(), monitor.right(), monitor.top(), monitor.bottom()))
+            room.setRight(std::min(room.right(), right - 1));
+        if (takes(Top, top, monitor.top(), monitor.bottom(), monitor.left(), monitor.right()))
+            room.setTop(std::max(room.top(), top));
+        if (takes(Bottom, bottom, monitor.top(), monitor.bottom(), monitor.left(), monitor.right()))
+            room.setBottom(std::min(room.bottom(), bottom - 1));
+    }
+    return room;
+}
+
 void TellToolsOf(const QWidget& owner, bool isThere)
 {
     Display* display = ServerConnection();
@@ -181,6 +211,18 @@ QList<QRect> WindowsOfOthers()
             places += QRect(frame.topLeft() / pixels, frame.size() / pixels);
     }
     return places;
+}
+
+QRect WorkAreaOf(const QScreen& monitor)
+{
+    const QRect available = monitor.availableGeometry();
+    Display* display = ServerConnection();
+    if (!display || QGuiApplication::screens().size() < 2)
+        return available;
+    const double pixels = monitor.devicePixelRatio();
+    const QPoint corner = available.topLeft(); // the toolkit scales sizes, and distances from here
+    const QRect room = WithoutPanels(display, QRect(corner, available.size() * pixels));
+    return room.isEmpty() ? available : QRect(corner + (room.topLeft() - corner) / pixels, room.size() / pixels);
 }
 
 QRect RoomBetweenPanels(const QScreen& monitor)

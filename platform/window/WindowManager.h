@@ -27,7 +27,10 @@ bool HasKeyboard(const QWidget& window); // by the server's word, which the tool
 void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
 
-// Of a monitor. With several of them the toolkit counts panels as room.
+// With several monitors the toolkit counts panels as room. Those of Wayland say nothing about themselves.
+QRect WorkAreaOf(const QScreen& monitor);
+
+// As much of a monitor as is free for certain: a panel of another one may count here too.
 QRect RoomBetweenPanels(const QScreen& monitor);
 
 // Whenever it is about to be shown: it stays on the screen while other programs are in front, and no task bar lists it.

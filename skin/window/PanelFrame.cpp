@@ -2,6 +2,7 @@
 
 #include "engine/Player.h"
 #include "platform/window/Monitors.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/controls/SkinSplitter.h"
@@ -139,7 +140,7 @@ void TPanelFrame::MovedAway(const QRect& from, QPoint to)
 
 QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition)
 {
-    const QRect work = window.screen()->availableGeometry();
+    const QRect work = WorkAreaOf(*window.screen());
     const QRect home = ChosenPlace(before);
     QRect place = keepPosition ? before : home;
     const bool staysInside = !keepPosition || work.contains(before);
