@@ -169,7 +169,7 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
 bool TRecorder::TapCodedPictures()
 {
     const auto decoder = DecoderOf(player);
-    if (!decoder)
+    if (!decoder || player.Now.IsDisc) // whose pictures come in pieces
         return false;
     tapped = decoder;
     decoder->SetSampleHook([recording = current, &input = decoder->Input()](const Sample& sample) {
