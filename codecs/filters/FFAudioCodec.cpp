@@ -391,7 +391,7 @@ void TFFAudioCodec::Reset()
     if (codec)
         codec->Flush();
     frames.Reset();
-    line = {};
+    line = SoundTimeLine(*this);
     output.Reset();
 }
 

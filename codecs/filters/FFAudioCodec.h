@@ -87,7 +87,7 @@ private:
     int patience = 0; // so many frames more may be refused, one after the other, before libavcodec takes over
     PacketTimes times;
     FrameFinder frames;
-    SoundTimeLine line;
+    SoundTimeLine line { *this };
     TAudioCodecOutput output;
     Result delivered = S_OK; // of the present sample
 };

@@ -119,5 +119,5 @@ void SoundDecoder::Reset()
     if (codec)
         avcodec_flush_buffers(codec.get());
     frames.Reset();
-    line = {};
+    line = SoundTimeLine(*this);
 }

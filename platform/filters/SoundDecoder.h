@@ -30,5 +30,5 @@ private:
     CodecPtr codec;
     PacketTimes times;
     FrameFinder frames;
-    SoundTimeLine line;
+    SoundTimeLine line { *this };
 };

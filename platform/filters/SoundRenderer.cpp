@@ -353,7 +353,9 @@ Result SoundRenderer::Receive(SampleRef sample)
                 Log("A gap of ", InSeconds(apart), " s in the sound, ", InSeconds(writtenTo), " s after the last seek");
             if (apart > 0 && !WriteSilence(apart))
                 return S_FALSE;
-            if (apart < 0)
+            if (apart < 0 && Hurry(-apart))
+                isBehind = false;
+            else if (apart < 0)
                 bytes = bytes.subspan(std::min(BytesOfTime(-apart), bytes.size()));
         }
     }
@@ -400,6 +402,17 @@ void SoundRenderer::StayTogether()
         Log("The device is late, and the film waits for it: ", InSeconds(behind), " s");
         Graph()->ShiftClock(behind);
     }
+}
+
+// So that nothing is left out where times overlap a little.
+bool SoundRenderer::Hurry(Time by)
+{
+    std::lock_guard hold(soundLock);
+    if (!isHeard || toPrevious || !sound->Hurry(by))
+        return false;
+    writtenFrom -= by;
+    writtenTo -= by;
+    return true;
 }
 
 // How far what is written lies behind the clock. With soundLock held.

@@ -75,6 +75,7 @@ private:
     Result ReceiveBurst(Sample& sample);
     void FollowReceiver();
     void StayTogether();
+    bool Hurry(Time by);
     Time BehindClock() const;
     Time TimeOfBytes(size_t bytes) const; // in stream time
     size_t BytesOfTime(Time time) const;  // whole frames

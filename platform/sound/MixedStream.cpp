@@ -307,6 +307,17 @@ void MixedStream::Abandon()
     Finish(shortFadeMs);
 }
 
+bool MixedStream::Hurry(Time by)
+{
+    constexpr Time most = 35 * millisecond; // more would be jumped over, see Synchronise
+    std::lock_guard hold(lock);
+    if (phase != Plays || late + by > most)
+        return false;
+    startAt -= by;
+    late += by;
+    return true;
+}
+
 Time MixedStream::End() const
 {
     std::lock_guard hold(lock);
@@ -420,7 +431,7 @@ void MixedStream::Synchronise(Time heardAt)
 {
     constexpr double atMost = 0.04, unheard = 0.0005, stretch = 0.005; // seconds, seconds, part of the speed
     const double behind = (FrameAt(heardAt) - Position()) / (format.rate * speed);
-    const Time late = Time(behind * second);
+    late = Time(behind * second);
     if (!adrift && std::abs(behind) > atMost && IsFresh() && MayBegin(late)) {
         startAt += late;
         return;

@@ -48,6 +48,7 @@ public:
     void BeginWhole() override;
     void Hold(int fadeMs) override;
     void Finish(int fadeMs, Time from = 0) override;
+    bool Hurry(Time by) override;
     Time End() const override;
     bool GoOnWith(const std::shared_ptr<SoundStream>& next) override;
     void SetVolume(int hundredthsOfDecibel) override;
@@ -129,6 +130,7 @@ private:
     double startFrame = 0;          // the first one to be heard
     Time startAt = 0;               // when it is
     Time fadeIn = 0;                // its length, from startAt on
+    Time late = 0;                  // against the clock, when it was last mixed
 
     struct Holding {
         std::optional<Time> from; // when the fade begins; none: with the next piece

@@ -396,6 +396,38 @@ TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
     }
 }
 
+// Where files were joined, the times of the second one's sound begin before the first one's end.
+TEST(Sound, BehindAnOverlapItIsWithThePictureAgain)
+{
+    const auto overlap = [](double frames) { // of 24 ms; from frame 42 on the times stand for so long
+        return QString("-c:v mpeg4 -c:a mp2 -bsf:a 'setts=ts=if(lt(N\\,42)\\,TS\\,TS-TS/N*min(N-42\\,%1))'")
+            .arg(frames);
+    };
+    const struct {
+        QString file;
+        double leftOut;
+    } cases[] = { { Media("overlap.mkv", picture + Tone(400, 48000) + overlap(12.5)), 0.3 },
+        { Media("overlap.mka", Tone(400, 48000) + overlap(12.5)), 0 } };
+    for (const auto& [file, leftOut] : cases) {
+        Bench bench;
+        Listening ear(bench);
+        bench.Opening->PlayEntry(file);
+        ASSERT_TRUE(bench.Plays(file));
+        ear.Play(2);
+        ExpectTrack(bench, ear, 400 + int(leftOut * risePerSecond));
+    }
+
+    const QString little = Media("little.mkv", picture + "-f lavfi -i sine=d=20:r=48000 " + overlap(1.25));
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(little);
+    ASSERT_TRUE(bench.Plays(little));
+    ear.Play(3);
+    const auto all = ear.Heard().Left;
+    for (size_t i = 1; i < all.size(); i++)
+        ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.01) << "a click at " << double(i) / 48000;
+}
+
 TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
 {
     const QString song = Song("song.mp3", 60);

@@ -223,6 +223,21 @@ TEST_F(SoundTest, CatchesUpAfterAGap)
     EXPECT_NEAR(PositionAt(0.8), 0.8, 0.001);
 }
 
+TEST_F(SoundTest, HurriesWithoutALeap)
+{
+    auto stream = Open();
+    Fill(*stream, Rise(0, 1.9, deviceRate));
+    stream->Start(start, 0);
+    PlayUntil(0.2);
+    EXPECT_TRUE(stream->Hurry(30 * millisecond));
+    EXPECT_EQ(stream->End(), start + Time(1.87 * second));
+    EXPECT_FALSE(stream->Hurry(30 * millisecond));
+    PlayUntil(1.8);
+    for (double place = 0.01; place < 1.7; place += 0.01)
+        ASSERT_NEAR(PositionAt(place + 0.01) - PositionAt(place), 0.01, 0.0001) << place;
+    EXPECT_NEAR(PositionAt(1.7), 1.7075, 0.001);
+}
+
 TEST_F(SoundTest, IsWhatItWasWhereTheDeviceHasItsRate)
 {
     auto stream = Open();
