@@ -125,8 +125,20 @@ void TFFVideoCodec::Reset()
     bytes = pictures = 0;
 }
 
+Result TFFVideoCodec::Run(Time start)
+{
+    const Result result = PictureDecoder::Run(start);
+    if (isToRedeliver.exchange(false))
+        RedeliverPicture();
+    return result;
+}
+
 void TFFVideoCodec::RedeliverPicture()
 {
+    if (GetState() != State::Running) {
+        isToRedeliver = true;
+        return;
+    }
     const std::unique_lock hold(Input().receiveLock, std::try_to_lock);
     if (!hold)
         return;

@@ -29,8 +29,10 @@ public:
     // captions a person wants to switch, there is an IAMLine21Decoder.
     std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
 
-    // Shows the last picture again, at its time. On any thread; while another is on its way it is that which shows.
+    // Shows the last picture again, at its time. On any thread; while another is on its way it is that which shows. A
+    // renderer would keep it until the graph runs, and the caller may be the one who lets it run: so it waits here.
     void RedeliverPicture();
+    Result Run(Time start) override;
 
     bool ServiceState() const override { return showsDiscCaptions; }
     void SetServiceState(bool isOn) override { showsDiscCaptions = isOn; }
@@ -67,6 +69,7 @@ private:
     std::atomic<bool> isLinked = false;
     std::atomic<bool> canDeinterlace = false;
     std::atomic<bool> showsDiscCaptions = true;
+    std::atomic<bool> isToRedeliver = false; // once it runs
     std::atomic<int64_t> bytes = 0, pictures = 0;
 
     // Streaming thread, or with the stream stopped.

@@ -113,6 +113,24 @@ TEST(Discs, ADvdWithoutMenusEndsAndBeginsLikeAFilm)
     EXPECT_LT(bench.Playback->GetMediaPosition(), 5 * second);
 }
 
+TEST(Discs, AButtonIsTakenAlsoWhileTheMenuHasntBegunToRun)
+{
+    DiscBench bench;
+    bench.Opening->PlayEntry(SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO");
+    const auto isChosen = [&](int button) {
+        const auto disc = FindDvd(bench.Player);
+        return disc && disc->Place().Button == button;
+    };
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning && isChosen(1); }));
+    FilterGraph& graph = *bench.Playback->Graph();
+    ASSERT_TRUE(graph.Settle());
+    (void)graph.Pause();
+    FindDvd(bench.Player)->MoveButton(IDvdControl::Down);
+    (void)graph.Run();
+    EXPECT_TRUE(graph.Settle());
+    EXPECT_TRUE(isChosen(2));
+}
+
 TEST(Discs, AFolderOfDvdsHoldsDvds)
 {
     const QString shelf = Folder() + "/shelf";
