@@ -100,13 +100,18 @@ void OpensOneOfThree(TTrial& t)
 bool SoundsHigher(TTrial&)
 {
     const HeardSound heard = SoundHeardNow(9600);
-    const auto strength = [&heard](double tone) {
-        std::complex<double> sum;
-        for (size_t i = 0; i < heard.Samples.size(); i += 2)
-            sum = sum * std::polar(1.0, 2 * std::numbers::pi * tone / heard.Rate) + double(heard.Samples[i]);
-        return std::abs(sum);
+    const size_t half = heard.Samples.size() / 4 * 2; // stereo
+    const auto isHigher = [&](size_t from) {
+        const auto strength = [&](double tone) {
+            std::complex<double> sum;
+            for (size_t i = from; i < from + half; i += 2)
+                sum = sum * std::polar(1.0, 2 * std::numbers::pi * tone / heard.Rate) + double(heard.Samples[i]);
+            return std::abs(sum);
+        };
+        return strength(462) > 25 && strength(462) > 4 * strength(440);
     };
-    return strength(462) > 50 && strength(462) > 4 * strength(440);
+    // Where a seek joins two pieces of the old tone, they may cancel each other out, but not in both halves.
+    return isHigher(0) && isHigher(half);
 }
 
 void HasSkips(TTrial& t)
