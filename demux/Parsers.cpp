@@ -32,8 +32,9 @@ const TParserKind parsers[] = {
     { CLSID_ProgramStreamParser, "program", ProbeMpegPSParser, Mpeg, { .NeedsReader = true } },
     { CLSID_TransportStreamParser, "transport", ProbeMpegTSParser, Unknown, { .NeedsReader = true } },
     { CLSID_MpegAudioParser, "mpegaudio", InstallMP3Parser, Unknown,
-        { .StationTypes = "audio/mpeg audio/mp3", .OnlyInput = MEDIASUBTYPE_MPEG1Audio } },
-    { CLSID_AacParser, "adts", InstallAACParser, Unknown, { .StationTypes = "audio/aac audio/aacp" } },
+        { .CountsOn = true, .StationTypes = "audio/mpeg audio/mp3", .OnlyInput = MEDIASUBTYPE_MPEG1Audio } },
+    { CLSID_AacParser, "adts", InstallAACParser, Unknown,
+        { .CountsOn = true, .StationTypes = "audio/aac audio/aacp" } },
     { CLSID_AsfParser, "asf", ProbeAsfParser, Asf, { .AddressReader = CLSID_NetworkReader } },
 
     // Chains of pages, tags and frames.

@@ -7,6 +7,7 @@
 // What only few of them do.
 struct TParserTraits {
     bool ReadsGrowingFiles = false; // waits for what another program is still writing, and learns the length on the way
+    bool CountsOn = false;          // and knows the length better while it plays
     Guid AddressReader = GUID_NULL; // brings it the bytes of any address
     const char* StationTypes = "";  // the endless streams that it reads: "audio/aac audio/aacp"
     const char* StationMark = "";   // what those of other types have near their start

@@ -18,7 +18,10 @@ constexpr int framesToGoOn = 3;                    // in a row, behind damage
 constexpr int fewPlaces = 4, manyPlaces = 24;      // at which a longer one is sampled
 constexpr std::chrono::milliseconds patience(100); // with a slow disk, for the sake of a better length
 constexpr int framesPerMark = 64;
-constexpr Time soundSettles = second / 2; // a frame of layer 3 may have its bits in the frames before it
+constexpr int packetsFirst = 40;              // are wanted soon, behind a seek too
+constexpr std::chrono::milliseconds turn(10); // to count ahead while it plays
+constexpr int restAfterTurn = 20;             // times as long: a slow disk has the sound to read
+constexpr Time soundSettles = second / 2;     // a frame of layer 3 may have its bits in the frames before it
 
 // ---- tags -----------------------------------------------------------------------------------------
 
@@ -166,6 +169,8 @@ public:
             packet.CutAtEnd = std::clamp<Time>(TimeOfUnits(ticks - paddingStart, ticksPerSecond), 0, packet.Duration);
         packet.IsKey = true;
         context.AudioQueue.Push(std::move(packet));
+        if (isSampled && ++packetsRead > packetsFirst && std::chrono::steady_clock::now() >= nextTurn)
+            CountOn();
         return true;
     }
 
@@ -177,6 +182,7 @@ public:
             return {};
         const int64_t from = UnitsOfTime(std::min(target, context.Duration) - soundSettles, ticksPerSecond);
         const int64_t read = stream.Tell();
+        packetsRead = 0;
         GoTo(*std::prev(std::upper_bound(marks.begin() + 1, marks.end(), from,
             [](int64_t wanted, const TMark& mark) { return wanted < mark.Ticks; })));
         const TMark about { PlaceAt(from), from };
@@ -307,7 +313,40 @@ private:
             if (framesSinceMark == 1 && counted > shortFile && deadline.hasExpired())
                 return std::llround(double(Now()) * double(tags.SoundEnd - first) / double(counted));
         }
+        return LengthAtEnd();
+    }
+
+    Time LengthAtEnd() const
+    {
         return std::max<Time>(TimeOfUnits(ticks == paddingEnd ? paddingStart : ticks, ticksPerSecond), 0);
+    }
+
+    // Samples may miss the length by minutes, so all frames are counted after all, piece by piece while it plays.
+    void CountOn()
+    {
+        const auto begin = std::chrono::steady_clock::now();
+        const TMark here { stream.Tell(), ticks };
+        const TAudioFrame lastHere = last;
+        const int sinceMark = framesSinceMark;
+        try {
+            GoTo(marks.back());
+            const size_t known = marks.size();
+            while (isSampled && (marks.size() == known || std::chrono::steady_clock::now() < begin + turn)) {
+                if (const auto frame = FindFrame()) {
+                    Pass(*frame);
+                } else {
+                    context.Duration = LengthAtEnd();
+                    isSampled = false;
+                }
+            }
+        } catch (const EReadFailed&) { // called off, or damage that the sound is still far from
+            isSampled = std::chrono::steady_clock::now() - begin < std::chrono::seconds(1);
+        }
+        GoTo(here);
+        last = lastHere;
+        framesSinceMark = sinceMark;
+        const auto now = std::chrono::steady_clock::now();
+        nextTurn = now + (now - begin) * restAfterTurn;
     }
 
     struct TSample {
@@ -348,6 +387,7 @@ private:
         const bool canSample = size > shortFile && (codec == mpegAudioCodec || isDistant);
         const TSample sample = canSample ? SampleAt(fewPlaces, deadline) : TSample {};
         const bool mustDo = isDistant && sample.Length > 0 && deadline.hasExpired();
+        isSampled = !isDistant && !sample.HasOneBitRate && size > longestCount;
         context.Duration = sample.HasOneBitRate || mustDo ? sample.Length
             : size <= longestCount                        ? CountedLength(deadline)
                                                           : SampleAt(manyPlaces, deadline).Length;
@@ -361,6 +401,10 @@ private:
     std::vector<TMark> marks;                 // as far as frames were counted; never empty
     int64_t paddingStart = 0, paddingEnd = 0; // ticks
     QByteArray places;
+
+    bool isSampled = false; // the length, until all is counted
+    int packetsRead = 0;    // since the last seek
+    std::chrono::steady_clock::time_point nextTurn;
 
     int64_t ticks = 0; // of the frame at which the stream stands
     int framesSinceMark = 0;

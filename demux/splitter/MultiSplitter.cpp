@@ -320,7 +320,7 @@ void TMultiSplitter::BuildOutputPins()
         for (const TDemuxChapter& chapter : context.Chapters)
             chapters.push_back({ part.Start + std::max<Time>(chapter.Start, 0), chapter.Name });
         fonts.insert(fonts.end(), context.Fonts.begin(), context.Fonts.end());
-        duration = part.Start + context.Duration;
+        duration = statedLength = part.Start + context.Duration;
     }
     SetContents(std::move(tracks), std::move(chapters));
     isSeekable = duration > 0;
@@ -426,7 +426,8 @@ TMultiSplitter::Packet TMultiSplitter::Read()
 void TMultiSplitter::LookAtReader()
 {
     const Time length = parts.back().Start + parts.back().File->Context().Duration;
-    if (length != duration && parserKind->Traits.ReadsGrowingFiles)
+    const bool isNews = length != std::exchange(statedLength, length);
+    if (parserKind->Traits.ReadsGrowingFiles ? length != duration : isNews && parserKind->Traits.CountsOn)
         ChangeDuration(length);
     const auto titles = server ? Query<IStreamTitle>(server) : nullptr;
     if (const QString now = titles ? titles->StreamTitle() : QString(); !now.isEmpty() && now != StreamTitle())

@@ -118,6 +118,7 @@ private:
     // The reading thread, or while nothing flows.
     bool hasLostServer = false;
     size_t playing = 0;
+    Time statedLength = 0; // by the last file's parser
     Time lastSoundLength = 0;
     std::optional<Time> lastSoundStart;
 

@@ -88,7 +88,7 @@ void TMP3Source::OpenParser()
         return;
     }
     parser->Select(-1, parser->Context().AudioQueue.StreamId, false);
-    duration = parser->Context().Duration;
+    duration = statedLength = parser->Context().Duration;
 }
 
 void TMP3Source::Close()
@@ -145,6 +145,8 @@ PacketPtr TMP3Source::NextPacket()
         return TEngineSource::Read().bytes;
     try {
         const auto read = parser->Read();
+        if (const Time length = parser->Context().Duration; length != std::exchange(statedLength, length))
+            ChangeDuration(length);
         PacketPtr packet(read ? av_packet_alloc() : nullptr);
         if (!packet || av_new_packet(packet.get(), int(read->Packet.Data.size())) < 0)
             return nullptr;

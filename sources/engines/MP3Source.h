@@ -33,4 +33,5 @@ private:
     // The reading thread.
     std::deque<TMP3Decoder::TFrame> ready;
     bool hasEnded = false;
+    Time statedLength = 0; // by the parser, which may know it better later
 };

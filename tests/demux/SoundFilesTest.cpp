@@ -71,6 +71,29 @@ TEST(SoundFiles, LongOnesKnowTheirLength)
     }
 }
 
+TEST(SoundFiles, AGuessedLengthBecomesExactWhilePlaying)
+{
+    const QByteArray loud = BytesOfFile(Song("loud.mp3", "-t 2 -q:a 4 -write_xing 0 -id3v2_version 0"));
+    const QByteArray quiet = BytesOfFile(Song("quiet.mp3", "-ss 3 -q:a 4 -write_xing 0 -id3v2_version 0"));
+    const int louds = int((10 << 20) / loud.size()), quiets = int((500 << 10) / quiet.size());
+    const auto file = Opened(loud.repeated(louds) + quiet.repeated(quiets) + loud.repeated(louds), InstallMP3Parser);
+    const double length = double(Opened(loud, InstallMP3Parser)->Duration) * louds * 2
+        + double(Opened(quiet, InstallMP3Parser)->Duration) * quiets;
+    const auto isExact = [&] { return std::abs(double(file->Duration) - length) < second / 10; };
+    ASSERT_FALSE(isExact());
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    for (Time expected = 0; !isExact() && std::chrono::steady_clock::now() < latest;) {
+        const auto packet = file->NextPacket(file->AudioQueue);
+        if (packet) { // counting ahead leaves no gap
+            ASSERT_EQ(packet->Start, expected);
+            expected += packet->Duration;
+        } else {
+            file->Seek(expected = 0);
+        }
+    }
+    EXPECT_TRUE(isExact()) << file->Duration << " instead of " << length;
+}
+
 TEST(SoundFiles, TagsAndDamageAreSkipped)
 {
     const QByteArray song = BytesOfFile(Song("layer2.mp2", "-b:a 64k"));
