@@ -10,6 +10,7 @@
 
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QSpinBox>
@@ -91,6 +92,12 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
         memo->setReadOnly(false);
+    const bool isUndo =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
+    if (isUndo && !memo->document()->isUndoAvailable()) { // nothing has been typed since
+        Undo();
+        return true;
+    }
     return QWidget::eventFilter(watched, event);
 }
 
@@ -238,8 +245,17 @@ void TCaptionEditor::DeleteLine()
     if (!shown)
         return;
     Edit([this] {
-        RemoveLine(*track, place);
+        History.Do(track, { place }, [this] { RemoveLine(*track, place); });
         place.Line -= place.Line >= 0 && !LineAt(*track, place);
         ShowLine();
     });
+}
+
+TLinePlaces TCaptionEditor::Undo()
+{
+    TLinePlaces places;
+    player.Subtitles->Change([&](TSubtitleSet&) { places = History.Undo(track); });
+    if (!places.empty())
+        Edited(places.front());
+    return places;
 }

@@ -1,7 +1,7 @@
 // The explorer's panel in which one line is written, timed, added and deleted. Every change is made at once.
 #pragma once
 
-#include "subtitles/LineEditing.h"
+#include "subtitles/LineHistory.h"
 
 #include <QWidget>
 
@@ -24,6 +24,9 @@ public:
     QPlainTextEdit& Memo() const { return *memo; }
 
     std::function<void(TLinePlace)> Edited; // where the line stands now
+
+    TLineHistory History;
+    TLinePlaces Undo(); // answers the lines that are back
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -5,6 +5,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "forms/subtitles/CaptionEditor.h"
 #include "forms/subtitles/CaptionExplorerForm.h"
 #include "forms/subtitles/CaptionList.h"
 #include "forms/subtitles/CaptionSyncForm.h"
@@ -66,9 +67,16 @@ void TCaptionExplorerForm::ShiftSelectedLines(int ms)
         places.push_back(list->PlaceOfRow(row));
     if (places.empty() || track->Script)
         return;
-    player.Subtitles->Change([&](TSubtitleSet&) { places = ShiftLines(*track, places, ms); });
+    player.Subtitles->Change(
+        [&](TSubtitleSet&) { editor->History.Do(track, places, [&] { places = ShiftLines(*track, places, ms); }); });
     list->Select(places);
     player.Host->ShowMessage(Texts::CaptionSyncMsg.With(ms / 1000.0));
+}
+
+void TCaptionExplorerForm::UndoLines()
+{
+    if (const TLinePlaces places = editor->Undo(); !places.empty())
+        list->Select(places);
 }
 
 void TCaptionExplorerForm::StepSync(const QString& row, int ms)

@@ -407,6 +407,8 @@ void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
         list->setFocus();
     else if (key == Qt::Key_Escape)
         close();
+    else if (event->matches(QKeySequence::Undo) && !editor->IsEditing())
+        UndoLines();
     else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter
         || player.Shortcuts->Press(ShortCutOf(*event)))
         return;

@@ -62,6 +62,7 @@ private:
     void SetSyncFromSelection();
     void StepSync(const QString& row, int ms);
     void AskForShift(bool ofSelection);
+    void UndoLines();
     void SetRepeatStart();
     void SetRepeatEnd();
     void RepeatSelection();

@@ -1,4 +1,4 @@
-#include "subtitles/LineEditing.h"
+#include "subtitles/LineHistory.h"
 
 #include "tests/subtitles/Document.h"
 
@@ -29,6 +29,28 @@ TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)
     EXPECT_TRUE(moved == (TLinePlaces { { 0, 0 }, { 0, 2 } }));
     EXPECT_EQ(document.GetCaptionsAt(3200 * 10'000).Text, "c");
     EXPECT_EQ(document.GetCaptionsAt(3600 * 10'000).Text, "b");
+}
+
+TEST(LineEditing, RemovedAndShiftedLinesComeBackUnlessOthersHaveChanged)
+{
+    const auto document = std::make_shared<TSubtitleTrack>(SubtitleLock());
+    ASSERT_TRUE(document->LoadFromText(
+        "1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:03,000 --> 00:00:04,000\nb\n", "a.srt"));
+    const std::vector<TCaptionLine> read = document->Classes[0].Lines;
+    TLineHistory history;
+    const auto change = [&] {
+        history.Do(document, { { 0, 0 } }, [&] { RemoveLine(*document, { 0, 0 }); });
+        history.Do(document, { { 0, 0 } }, [&] { ShiftLines(*document, { { 0, 0 } }, 5000); });
+    };
+    change();
+    EXPECT_TRUE(history.Undo(document) == (TLinePlaces { { 0, 0 } }) && history.Undo(document).size() == 1);
+    EXPECT_TRUE(document->Classes[0].Lines == read);
+    EXPECT_TRUE(history.Undo(document).empty());
+
+    change();
+    SetLineMarkup(*document, { 0, 0 }, "typed since", true);
+    EXPECT_TRUE(history.Undo(document).empty());
+    EXPECT_EQ(LineAt(*document, { 0, 0 })->Text, "typed since");
 }
 
 namespace {
