@@ -407,6 +407,8 @@ void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
         list->setFocus();
     else if (key == Qt::Key_Escape)
         close();
+    else if (event->matches(QKeySequence::Save)) // elsewhere these keys stop the film
+        player.Menus->Click("N124");
     else if (event->matches(QKeySequence::Undo) && !editor->IsEditing())
         UndoLines();
     else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter
