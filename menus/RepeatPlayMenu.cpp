@@ -75,7 +75,7 @@ TMenuNode RepeatPlayMenu(TPlayer& player)
     return Menu("RepeatPlayMenu", "구간 반복",
         {
             row("N221", "시작점(A) 설정", "I", SetPointA),
-            row("N222", "종료점(B) 설정", "O", SetPointB),
+            row("N222", "종료점(B) 설정", "O", SetPointB).OncePerPress(),
             row("N223", "구간 반복 사용", "L", ToggleRepeat).OncePerPress().CheckedIf([&player] {
                 return player.Now.IsRepeating;
             }),
