@@ -253,8 +253,10 @@ void TPlayback::CheckPosition()
     if (HasRepeatEnd() && !IgnoresEnds) {
         // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat.
         constexpr Time untilHeard = 50 * millisecond, soon = 200 * millisecond;
-        const Time left = Time(double(now.RepeatEnd - GetMediaPosition()) / graph->Rate());
-        const Time wait = now.IsRunning ? left - untilHeard : left;
+        const double rate = graph->Rate();
+        const Time left = Time(double(now.RepeatEnd - GetMediaPosition()) / rate);
+        const Time half = Time(double(now.RepeatEnd - now.RepeatStart) / rate / 2); // of a very short one is heard too
+        const Time wait = now.IsRunning ? left - std::min(untilHeard, half) : left;
         if (wait < 0)
             RepeatPart();
         else if (now.IsRunning && wait < soon)

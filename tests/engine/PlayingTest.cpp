@@ -150,6 +150,21 @@ TEST(Playing, ARepeatedPartDoesNotWaitForTheHeartbeat)
     EXPECT_EQ(playback.RepeatPasses, 1);
 }
 
+TEST(Playing, AVeryShortPartIsHeardBeforeItIsRepeated)
+{
+    const QString film = Film("long.mkv", 60);
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const QuickClock standing(0);
+    TPlayback& playback = *bench.Playback;
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 10 * second);
+    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 10 * second + 40 * millisecond);
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    playback.CheckPosition();
+    EXPECT_EQ(playback.RepeatPasses, 0);
+}
+
 TEST(Playing, StartsAndEndsAreSkipped)
 {
     const QuickClock clock(4);
