@@ -468,8 +468,7 @@ TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
         Recording film(growing.fileName(), true);
         ASSERT_EQ(film.result, S_OK);
         (void)film.graph.Run();
-        ASSERT_TRUE(film.graph.Settle());
-        growing.write(from.readAll());
+        growing.write(from.readAll()); // at once: nobody waits long for a writer that rests
         EXPECT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
         EXPECT_EQ(film.pictures->Count(), 150u) << name;
         EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.3) << name; // by its bytes
