@@ -49,11 +49,20 @@ struct TBookmarks::TUnwritten {
         if (!std::exchange(hasCleanedUp, true))
             RemoveUnfinished(folder + fileName);
         TBookmarkFile stored;
-        if (!stored.Load(folder + fileName)) // what can't be read isn't replaced
-            return false;
+        const bool isRead = stored.Load(folder + fileName); // what can't be read isn't replaced
         for (const TChange& change : taken)
             change(stored);
-        return MakeFolders(folder) && stored.Save(folder + fileName);
+        if (isRead && MakeFolders(folder) && stored.Save(folder + fileName))
+            return true;
+        const std::lock_guard hold(lock); // the disk may have room again when the next one is made
+        changes.insert(changes.begin(), taken.begin(), taken.end());
+        return false;
+    }
+
+    bool IsEmpty()
+    {
+        const std::lock_guard hold(lock);
+        return changes.empty();
     }
 };
 
@@ -103,16 +112,27 @@ void TBookmarks::Change(const TChange& change, const QString& addedKey)
         const std::lock_guard hold(unwritten->lock);
         unwritten->changes.push_back(change);
     }
-    const auto isWritten = std::make_shared<bool>();
-    player.PlayList->InBackground(
-        [isWritten, waiting = unwritten, folder = UserFolder()] { *isWritten = waiting->Write(folder); },
-        [this, isWritten] {
-            if (!*isWritten)
-                player.Host->ShowLoss(cannotSave);
-        });
+    WriteChanges([this] { player.Host->ShowLoss(cannotSave); });
     ShowMarks();
     if (Changed)
         Changed(addedKey);
+}
+
+void TBookmarks::WriteChanges(std::function<void()> failed)
+{
+    const auto isWritten = std::make_shared<bool>();
+    player.PlayList->InBackground(
+        [isWritten, waiting = unwritten, folder = UserFolder()] { *isWritten = waiting->Write(folder); },
+        [isWritten, failed = std::move(failed)] {
+            if (!*isWritten)
+                failed();
+        });
+}
+
+void TBookmarks::ItemCloses()
+{
+    if (!unwritten->IsEmpty()) // it was said when they were made
+        WriteChanges([] {});
 }
 
 void TBookmarks::AddBookmark()

@@ -41,10 +41,12 @@ private:
     struct TUnwritten;
 
     void StatesChanged() override;
+    void ItemCloses() override;
     void BecameIdle(bool) override { ShowMarks(); }
     void ShowMarks();
     TBookmarkFile& BookmarkFile();
     void Change(const TChange& change, const QString& addedKey = {});
+    void WriteChanges(std::function<void()> failed);
 
     TPlayer& player;
     std::unique_ptr<TBookmarkFile> file; // read when it is first needed

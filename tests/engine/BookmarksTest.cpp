@@ -91,6 +91,19 @@ TEST_F(Bookmarks, TheOldestFilesMakeRoomButNeverTheMarkedOne)
     }
 }
 
+TEST_F(Bookmarks, ThatCouldNotBeSavedAreSavedWhenTheItemCloses)
+{
+    const QString song = Song("song.wav", 60);
+    TBookmarks marks(bench.Player);
+    PauseAt(song, 3 * second);
+    ASSERT_TRUE(MakeFolders(Path())); // nobody can write a file there
+    marks.AddBookmark();
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 1; }));
+    ASSERT_TRUE(QDir().rmdir(Path()));
+    bench.Opening->EnterIdleState();
+    EXPECT_TRUE(bench.Until([&] { return Stored().ValueExists(song, u"00:00:03"); }));
+}
+
 TEST_F(Bookmarks, OnlyLocalFilesCanBeMissing)
 {
     const QString song = Song("song.wav", 60);
