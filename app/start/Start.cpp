@@ -35,6 +35,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fontconfig/fontconfig.h>
+#include <malloc.h>
 #include <thread>
 #include <unistd.h>
 
@@ -44,6 +45,15 @@ constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
 constexpr TMessage needsXServer { "NeedsXServer", "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
 constexpr TMessage cannotSaveSettings { "CannotSaveSettings", "설정을 저장할 수 없습니다." };
+
+// The C library raises these limits when large blocks are freed. Then each of a film's threads leaves up to 64 MB
+// behind, which the next film's threads don't find again: after some films in 8K it was 2 GB.
+void ReturnMemoryOfFilms()
+{
+    constexpr int megabyte = 1 << 20;
+    mallopt(M_MMAP_THRESHOLD, 4 * megabyte); // above what the planes of a picture in Full HD need
+    mallopt(M_TRIM_THRESHOLD, 8 * megabyte);
+}
 
 QString CurrentFolder()
 {
@@ -197,6 +207,7 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
 
 int StartPlayer(int argc, char** argv)
 {
+    ReturnMemoryOfFilms();
     const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
     const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
 
