@@ -2,6 +2,7 @@
 
 #include "platform/window/WindowProperty.h"
 
+#include <QEvent>
 #include <QScreen>
 #include <QWidget>
 #include <QWindow>
@@ -34,6 +35,8 @@ void Ask(QWidget& window, const char* request, long first, const char* second = 
     XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
     XFlush(display);
 }
+
+bool IsGnome() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"GNOME"); }
 
 // Names are read when the window appears.
 void Describe(QWidget& window, const char* property, std::initializer_list<const char*> names)
@@ -122,15 +125,68 @@ void TellToolsOf(const QWidget& owner, bool isThere)
     }
 }
 
+// Motif's hints: which of their numbers count, what the manager may do, how it decorates. Closing goes and comes too:
+// GNOME wouldn't tell other programs that only maximising is back.
+void TellIfMaximisable(QWidget& window, bool is)
+{
+    if (!IsGnome())
+        return;
+    enum { Counts, Functions, Numbers = 5 };
+    constexpr unsigned long functionsCount = 1, all = 1, resizeMoveMinimise = 2 | 4 | 8;
+    const WId id = window.winId();
+    Display* display = ServerConnection();
+    if (!display)
+        return;
+    auto hints = WindowProperty(display, id, "_MOTIF_WM_HINTS");
+    hints.resize(Numbers);
+    hints[Counts] |= functionsCount;
+    hints[Functions] = is ? all : resizeMoveMinimise;
+    const Atom name = XInternAtom(display, "_MOTIF_WM_HINTS", False);
+    XChangeProperty(display, id, name, name, 32, PropModeReplace, reinterpret_cast<const unsigned char*>(hints.data()),
+        int(hints.size()));
+    XFlush(display);
+}
+
+// By then the window manager has found a place for it.
+class MaximisableOnceSeen : public QObject {
+public:
+    explicit MaximisableOnceSeen(QWidget& window)
+        : QObject(&window)
+        , window(window)
+    {
+        window.windowHandle()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Expose && window.windowHandle()->isExposed()) {
+            TellIfMaximisable(window, true);
+            deleteLater();
+        }
+        return false;
+    }
+
+    QWidget& window;
+};
+
 } // namespace
 
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
 void EndFullScreenFirst(QWidget& window)
 {
-    if (qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"GNOME"))
+    if (IsGnome())
         Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN");
 }
+
+void KeepSizeAsItAppears(QWidget& window)
+{
+    TellIfMaximisable(window, false);
+    new MaximisableOnceSeen(window);
+}
+
+void AllowMaximising(QWidget& window) { TellIfMaximisable(window, true); }
 
 void BringToFront(QWidget& window)
 {

@@ -4,6 +4,7 @@
 #include <QGuiApplication>
 
 #include <X11/Xlib.h>
+#undef Expose // is an event of the toolkit's too
 
 // Null on a platform without a server.
 inline Display* ServerConnection()

@@ -116,6 +116,8 @@ void TWindowFrame::SetState(Qt::WindowStates state)
         restoredPlace = window.geometry();
     if (IsFullScreen() && window.isMaximized() && !(state & Qt::WindowFullScreen))
         EndFullScreenFirst(window);
+    if (state & Qt::WindowMaximized)
+        AllowMaximising(window);
     window.setWindowState(state);
     if (IsNormal() && restoredPlace)
         GoToRestoredPlace();
@@ -225,8 +227,11 @@ void TWindowFrame::ApplyDisplayMode()
 
 bool TWindowFrame::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() == QEvent::Show && !event->spontaneous())
+    if (event->type() == QEvent::Show && !event->spontaneous()) {
         AppearUnmaximised();
+        if (IsNormal())
+            KeepSizeAsItAppears(window);
+    }
     if (event->type() == QEvent::WindowStateChange || event->type() == QEvent::Show)
         StateChanged();
     else if (event->type() == QEvent::Hide) {
