@@ -4,6 +4,7 @@
 
 #include <QEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -147,12 +148,30 @@ void TellIfMaximisable(QWidget& window, bool is)
     XFlush(display);
 }
 
-// By then the window manager has found a place for it.
-class MaximisableOnceSeen : public QObject {
+// GNOME fades in whatever appears until it is solid, and only then listens how solid it should be.
+void TellOpacityAgain(QWidget& window)
+{
+    constexpr int fadesFor = 600; // ms, at most
+    QTimer::singleShot(fadesFor, &window, [&window] {
+        constexpr const char* name = "_NET_WM_WINDOW_OPACITY";
+        const WId id = window.winId();
+        Display* display = ServerConnection();
+        const auto opacity = display ? WindowProperty(display, id, name) : std::vector<unsigned long>();
+        if (opacity.empty())
+            return;
+        XChangeProperty(display, id, XInternAtom(display, name, False), XA_CARDINAL, 32, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(opacity.data()), int(opacity.size()));
+        XFlush(display);
+    });
+}
+
+// By then the window manager has found a place for the window.
+class OnceSeen : public QObject {
 public:
-    explicit MaximisableOnceSeen(QWidget& window)
+    OnceSeen(QWidget& window, void (*follows)(QWidget&))
         : QObject(&window)
         , window(window)
+        , follows(follows)
     {
         window.windowHandle()->installEventFilter(this);
     }
@@ -161,13 +180,14 @@ private:
     bool eventFilter(QObject*, QEvent* event) override
     {
         if (event->type() == QEvent::Expose && window.windowHandle()->isExposed()) {
-            TellIfMaximisable(window, true);
+            follows(window);
             deleteLater();
         }
         return false;
     }
 
     QWidget& window;
+    void (*follows)(QWidget&);
 };
 
 } // namespace
@@ -180,10 +200,15 @@ void EndFullScreenFirst(QWidget& window)
         Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN");
 }
 
-void KeepSizeAsItAppears(QWidget& window)
+void KeepLooksAsItAppears(QWidget& window)
 {
-    TellIfMaximisable(window, false);
-    new MaximisableOnceSeen(window);
+    if (!IsGnome())
+        return;
+    TellIfMaximisable(window, window.isMaximized() || window.isFullScreen());
+    new OnceSeen(window, [](QWidget& seen) {
+        TellIfMaximisable(seen, true);
+        TellOpacityAgain(seen);
+    });
 }
 
 void AllowMaximising(QWidget& window) { TellIfMaximisable(window, true); }
@@ -234,6 +259,8 @@ void StayBesideOwner(QWidget& window)
 {
     Describe(window, "_NET_WM_WINDOW_TYPE", { "_NET_WM_WINDOW_TYPE_DIALOG" });
     Describe(window, "_NET_WM_STATE", { "_NET_WM_STATE_SKIP_TASKBAR", "_KDE_NET_WM_STATE_SKIP_SWITCHER" });
+    if (IsGnome())
+        new OnceSeen(window, TellOpacityAgain);
 }
 
 void ShowWindow(QWidget& window, bool takesKeyboard)

@@ -21,9 +21,9 @@ void EndFullScreenFirst(QWidget& window);
 // One in the tray, which the toolkit would bring back. KWin maximises whatever appears as large as the screen.
 void PlaceHidden(QWidget& window, const QRect& place);
 
-// Before it is shown. GNOME maximises whatever appears on most of the screen, unless that can't be maximised. Who wants
-// it maximised before it is seen has to allow that first. Elsewhere both do nothing.
-void KeepSizeAsItAppears(QWidget& window);
+// Before it is shown. GNOME maximises whatever appears on most of the screen, unless that can't be maximised, and shows
+// it solid. Who wants it maximised before it is seen has to allow that first. Elsewhere both do nothing.
+void KeepLooksAsItAppears(QWidget& window);
 void AllowMaximising(QWidget& window);
 
 bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed

@@ -229,8 +229,7 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
 {
     if (event->type() == QEvent::Show && !event->spontaneous()) {
         AppearUnmaximised();
-        if (IsNormal())
-            KeepSizeAsItAppears(window);
+        KeepLooksAsItAppears(window);
     }
     if (event->type() == QEvent::WindowStateChange || event->type() == QEvent::Show)
         StateChanged();
