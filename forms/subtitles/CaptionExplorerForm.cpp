@@ -312,16 +312,20 @@ void TCaptionExplorerForm::MakePopupMenu()
     item("RepeatItem", "선택 영역 구간 반복", [this] { RepeatSelection(); });
     item("CopyItem", "선택 영역 자막 내용 복사", [this] { CopySelection(); });
     item("", "", {});
-    const auto save = [this](const char* row) {
-        ShowTrack(player, trackTabs->currentIndex());
-        player.Menus->Click(row);
-    };
-    item("SaveItem", "자막을 다른 이름으로 저장...", [save] { save("N370"); });
-    item("RebuildItem", "자막을 재구성해서 저장...", [save] { save("N379"); });
+    item("SaveItem", "자막을 다른 이름으로 저장...", [this] { Save("N370"); });
+    item("RebuildItem", "자막을 재구성해서 저장...", [this] { Save("N379"); });
     item("", "", {});
     item("FirstItem", "선택 영역의 처음으로 이동", [this] { GoToEndOfSelection(false); });
     item("LastItem", "선택 영역의 끝으로 이동", [this] { GoToEndOfSelection(true); });
     list->setContextMenuPolicy(Qt::ActionsContextMenu);
+}
+
+void TCaptionExplorerForm::Save(const char* row)
+{
+    if (auto* typed = qobject_cast<QSpinBox*>(focusWidget()))
+        typed->interpretText(); // a time that waits for Enter
+    ShowTrack(player, trackTabs->currentIndex());
+    player.Menus->Click(row);
 }
 
 void TCaptionExplorerForm::PopUp(const QStringList& menus, QWidget& button)
@@ -407,9 +411,10 @@ void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
         list->setFocus();
     else if (key == Qt::Key_Escape)
         close();
-    else if (event->matches(QKeySequence::Save)) // elsewhere these keys stop the film
-        player.Menus->Click("N124");
-    else if (event->matches(QKeySequence::Undo) && !editor->IsEditing())
+    else if (event->matches(QKeySequence::Save)) { // elsewhere these keys stop the film
+        if (!IsKeyHeld())
+            Save("N124");
+    } else if (event->matches(QKeySequence::Undo) && !editor->IsEditing())
         UndoLines();
     else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter
         || player.Shortcuts->Press(ShortCutOf(*event)))

@@ -46,6 +46,7 @@ private:
     QWidget* MakeListPanel();
     void MakePopupMenu();
     void ApplyLook();
+    void Save(const char* row);
     void PopUp(const QStringList& menus, QWidget& button);
 
     TClassChoice ClassChoice() const;

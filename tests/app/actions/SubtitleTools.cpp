@@ -24,6 +24,17 @@ void Subtitled(TTrial& t)
     });
 }
 
+// The player shows the first, the explorer is to list the second.
+void TwoFiles(TTrial& t)
+{
+    for (const char* name : { "/first.srt", "/second.srt" }) {
+        WriteFile(Folder() + name, "1\n00:00:01,000 --> 00:00:02,000\nread\n");
+        t.Player.Subtitles->LoadSubtitleFile(Folder() + name, TCurrentSubtitles::AddTrack);
+        EXPECT_TRUE(Until([&] { return t.Player.Subtitles->Set().Tracks.back()->FileName == Folder() + name; }));
+    }
+    t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = int(set.Tracks.size()) - 2; });
+}
+
 TCaptionList& List(TTrial& t) { return static_cast<TCaptionList&>(ControlOf<QTableView>(t, "ListBox1")); }
 
 // The explorer opens, these lines are selected, and the step is taken.
@@ -88,6 +99,16 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &shortcut);
         memo.insertPlainText(" 5% < 둘");
     };
+    const auto savesListed = [](TTrial& t) {
+        auto& tabs = ControlOf<QTabBar>(t, "CaptionListTab");
+        tabs.setCurrentIndex(tabs.count() - 1);
+        Press(t, "CapExpSubEdit");
+        List(t).Select({ { 0, 0 } });
+        ControlOf<QPlainTextEdit>(t, "Memo1").setPlainText("typed");
+        QKeyEvent save(QEvent::KeyPress, Qt::Key_S, Qt::ControlModifier);
+        QCoreApplication::sendEvent(&List(t), &save);
+    };
+    const auto isSaved = [](TTrial&) { return ReadFile(Folder() + "/second.srt").value_or("").contains("typed"); };
     const auto seeksWord = [](TTrial& t) {
         Press(t, "CapExpSubEdit");                              // the editor closes
         QKeyEvent letter(QEvent::KeyPress, Qt::Key_M, {}, "m"); // which silences the film elsewhere
@@ -143,6 +164,7 @@ static const TActions actions("SubtitleTools", [] {
             Subtitled },
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
+        { "N22", Film, Then(savesListed, Becomes(isSaved)), TwoFiles },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
