@@ -12,6 +12,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSpinBox>
 
@@ -34,6 +35,7 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     memo->setTabChangesFocus(true);
     memo->installEventFilter(this);
     memo->viewport()->installEventFilter(this);
+    start->installEventFilter(this);
     memo->setMinimumHeight(fontMetrics().height() * 2);
     connect(memo, &QPlainTextEdit::textChanged, this, &TCaptionEditor::TakeText);
     connect(start, &QSpinBox::valueChanged, this, &TCaptionEditor::TakeStart);
@@ -90,11 +92,14 @@ void TCaptionEditor::PutDown()
 // A person who comes to the text again means the line that is there now.
 bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress)
+    const bool isOfText = watched != start;
+    if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
         memo->setReadOnly(false);
     const bool isUndo =
         event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
-    if (isUndo && !memo->document()->isUndoAvailable()) { // nothing has been typed since
+    const bool hasTyped =
+        isOfText ? memo->document()->isUndoAvailable() : start->findChild<QLineEdit*>()->isUndoAvailable();
+    if (isUndo && !hasTyped) { // since the line is shown
         Undo();
         return true;
     }

@@ -99,6 +99,12 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &shortcut);
         memo.insertPlainText(" 5% < 둘");
     };
+    const auto undoesOneOfTwo = [](TTrial& t) {
+        Press(t, "CapExpSubDelete");
+        Press(t, "CapExpSubDelete");
+        QKeyEvent undo(QEvent::KeyPress, Qt::Key_Z, Qt::ControlModifier);
+        QCoreApplication::sendEvent(&ControlOf<QSpinBox>(t, "StartSpin"), &undo);
+    };
     const auto savesListed = [](TTrial& t) {
         auto& tabs = ControlOf<QTabBar>(t, "CaptionListTab");
         tabs.setCurrentIndex(tabs.count() - 1);
@@ -169,6 +175,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
+        { "N22", Film, With({ two }, undoesOneOfTwo, Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
             Subtitled },
         { "N80", Film, Then(shiftsClass, Becomes(onlyThatClass)), Subtitled },
