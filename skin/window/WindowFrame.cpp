@@ -397,7 +397,10 @@ void TWindowFrame::AppearUnmaximised()
         return;
     }
     sticky->Alone([&] { window.resize(first.size()); });
-    Post(this, [this, whole] { sticky->Alone([&] { SetPlace(whole); }); });
+    Post(this, [this, whole, size = window.size()] {
+        if (window.size() == size) // else something has opened or a person has chosen another size meanwhile
+            sticky->Alone([&] { SetPlace(whole); });
+    });
 }
 
 void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)

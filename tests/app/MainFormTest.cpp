@@ -105,6 +105,10 @@ TEST_F(MainForm, AppearsSmallerThanTheScreen) // some window managers would maxi
         window->hide(); // as when the film goes to the desktop
         window->show();
     }
+    const QSize next = work * 0.75; // of what opens in the same moment
+    window->resize(next);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(window->size(), next);
 }
 
 TEST_F(MainForm, RestsUntilSomethingHappens)
