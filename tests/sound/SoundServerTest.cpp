@@ -49,7 +49,7 @@ TEST_F(SoundServerTest, ASoundThatMovesGetsAllSpeakersOfTheNewSink)
     Result result = E_FAIL;
     const auto stream = SoundStream::Open({}, { SoundFormat::Sample::S16, false, 48000, 6 }, result);
     ASSERT_TRUE(Soon([&] { return isOpen("2ch 48000Hz"); }));
-    Shell("pactl set-default-sink six; pactl move-sink-input $(pactl list short sink-inputs | cut -f1) six");
+    Shell("pactl set-default-sink six"); // which takes the sound along
     EXPECT_TRUE(Soon([&] { return isOpen("6ch 48000Hz"); }));
     CloseSoundDevice({});
 }
