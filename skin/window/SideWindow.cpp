@@ -228,8 +228,10 @@ bool TSideWindow::HidesAnother(const QRect& place) const
 {
     return !home->Overlaps && std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
         const auto* other = dynamic_cast<const TSideWindow*>(window);
-        return other && other != this && other->isVisible() && other->frameGeometry().intersects(place)
-            && !(other->home && other->home->Overlaps);
+        if (!other || other == this || !other->isVisible() || (other->home && other->home->Overlaps))
+            return false;
+        const bool goesHome = other->isToSettle && other->home;
+        return (goesHome ? other->PlaceAtHome() : other->frameGeometry()).intersects(place);
     });
 }
 
