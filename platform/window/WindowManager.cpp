@@ -310,7 +310,7 @@ QRect WorkAreaOf(const QScreen& monitor)
 
 QRect RoomBetweenPanels(const QScreen& monitor)
 {
-    const QRect available = monitor.availableGeometry();
+    const QRect available = WorkAreaOf(monitor);
     Display* display = ServerConnection();
     const auto area =
         display ? WindowProperty(display, DefaultRootWindow(display), "_NET_WORKAREA") : std::vector<unsigned long>();
@@ -318,9 +318,9 @@ QRect RoomBetweenPanels(const QScreen& monitor)
         return available;
     const double pixels = monitor.devicePixelRatio();
     const QRect all { int(area[0]), int(area[1]), int(area[2]), int(area[3]) };
-    const QPoint corner = available.topLeft(); // the toolkit scales sizes, and distances from here
-    const QRect room = all & QRect(corner, available.size() * pixels);
-    return room.isEmpty() ? available : QRect(corner + (room.topLeft() - corner) / pixels, room.size() / pixels);
+    const QPoint corner = monitor.geometry().topLeft(); // the toolkit scales sizes, and distances from here
+    const QRect room = available & QRect(corner + (all.topLeft() - corner) / pixels, all.size() / pixels);
+    return room.isEmpty() ? available : room;
 }
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window)
