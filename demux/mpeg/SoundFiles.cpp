@@ -18,10 +18,11 @@ constexpr int framesToGoOn = 3;                    // in a row, behind damage
 constexpr int fewPlaces = 4, manyPlaces = 24;      // at which a longer one is sampled
 constexpr std::chrono::milliseconds patience(100); // with a slow disk, for the sake of a better length
 constexpr int framesPerMark = 64;
-constexpr int packetsFirst = 40;              // are wanted soon, behind a seek too
+constexpr int packetsFirst = 150;             // come without pause, behind a seek too: by then enough wait to be heard
 constexpr std::chrono::milliseconds turn(10); // to count ahead while it plays
 constexpr int restAfterTurn = 20;             // times as long: a slow disk has the sound to read
-constexpr Time soundSettles = second / 2;     // a frame of layer 3 may have its bits in the frames before it
+constexpr std::chrono::milliseconds longestTurn(500); // a disk that needs more can do nothing else beside
+constexpr Time soundSettles = second / 2;             // a frame of layer 3 may have its bits in the frames before it
 
 // ---- tags -----------------------------------------------------------------------------------------
 
@@ -340,13 +341,13 @@ private:
                 }
             }
         } catch (const EReadFailed&) { // called off, or damage that the sound is still far from
-            isSampled = std::chrono::steady_clock::now() - begin < std::chrono::seconds(1);
         }
         GoTo(here);
         last = lastHere;
         framesSinceMark = sinceMark;
         const auto now = std::chrono::steady_clock::now();
         nextTurn = now + (now - begin) * restAfterTurn;
+        isSampled = isSampled && now - begin < longestTurn;
     }
 
     struct TSample {

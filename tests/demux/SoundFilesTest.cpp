@@ -94,6 +94,33 @@ TEST(SoundFiles, AGuessedLengthBecomesExactWhilePlaying)
     EXPECT_TRUE(isExact()) << file->Duration << " instead of " << length;
 }
 
+// On a slow disk the sound would break off where the rest is counted before some of it waits to be heard.
+TEST(SoundFiles, TheFirstSecondsAreReadBeforeTheRestIsCounted)
+{
+    struct TWatchedSource : TMemorySource {
+        using TMemorySource::TMemorySource;
+        size_t ReadAt(int64_t position, std::span<std::byte> to) override
+        {
+            HasGoneBack = HasGoneBack || position < End;
+            End = position + int64_t(to.size());
+            return TMemorySource::ReadAt(position, to);
+        }
+        int64_t End = 0;
+        bool HasGoneBack = false;
+    };
+    const QByteArray song = BytesOfFile(Song("vbr.mp3", "-q:a 4 -write_xing 0 -id3v2_version 0"));
+    TDemuxContext file(std::make_unique<TWatchedSource>(song.repeated((20 << 20) / song.size())));
+    ASSERT_TRUE(file.Open(InstallMP3Parser));
+    auto& source = static_cast<TWatchedSource&>(file.Source());
+    for (const Time start : { Time(0), 60 * second }) {
+        file.Seek(start);
+        ASSERT_TRUE(file.NextPacket(file.AudioQueue));
+        source.HasGoneBack = false;
+        while (file.NextPacket(file.AudioQueue)->Start < start + 5 * second / 2) { }
+        EXPECT_FALSE(source.HasGoneBack) << start;
+    }
+}
+
 TEST(SoundFiles, TagsAndDamageAreSkipped)
 {
     const QByteArray song = BytesOfFile(Song("layer2.mp2", "-b:a 64k"));
