@@ -6,6 +6,7 @@
 #include "playlist/PlayListOptions.h"
 #include "skin/controls/TextLayer.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QToolTip>
@@ -41,12 +42,16 @@ void TPlayListBox::SetColors(const TListColors& newColors)
 
 TPlayListBox::~TPlayListBox() { list.IsInUse = {}; }
 
-// With the keys in it, or with what plays out of sight.
+// With the keys in it, or with what plays out of sight. Who has marked nothing but what plays only looks on, unless a
+// menu is open for it.
 bool TPlayListBox::IsInUse() const
 {
     const int playing = list.GetCurrentIndex();
     const bool isAway = playing >= 0 && (playing < TopIndex() || playing >= TopIndex() + VisibleRows());
-    return isVisible() && (hasFocus() || isAway);
+    const std::vector<int> marked = list.Selected();
+    const bool looksOn = !list.IsPlayQueueShown() && !QApplication::activePopupWidget()
+        && (marked.empty() || marked == std::vector({ list.IndexOfFile(list.LastPlayedFile()) }));
+    return isVisible() && ((hasFocus() && !looksOn) || isAway);
 }
 
 void TPlayListBox::ListChanged() { RowsChanged(list.Focused()); }
