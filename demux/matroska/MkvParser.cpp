@@ -422,11 +422,29 @@ bool TMkvParser::QueueSubtitles(Time from, Time to)
     return areListed;
 }
 
+std::vector<LongSubtitle> LongSubtitlesOf(
+    std::shared_ptr<IAsyncReader> reader, const TMkvSegment& segment, Time longerThan)
+{
+    std::vector<LongSubtitle> lines;
+    try {
+        TASyncReaderStream bytes(std::move(reader));
+        TByteReader stream(bytes);
+        for (const TMkvCueEntry& cue : ReadMkvCues(stream, segment)) {
+            const Time start = segment.TimeOf(cue.Timestamp), length = segment.TimeOf(cue.Duration);
+            if (length > longerThan)
+                lines.push_back({ start, start + length });
+        }
+    } catch (const std::exception&) {
+        // Only lines that began shortly before a place are found then.
+    }
+    return lines;
+}
+
 } // namespace
 
 MatroskaNames NamesOfMkv(std::shared_ptr<IAsyncReader> reader)
 {
-    TASyncReaderStream bytes(std::move(reader));
+    TASyncReaderStream bytes(reader);
     TByteReader stream(bytes);
     const TMkvSegment segment = ReadMkvNames(stream);
     MatroskaNames names;
@@ -437,6 +455,8 @@ MatroskaNames NamesOfMkv(std::shared_ptr<IAsyncReader> reader)
     for (const TDemuxChapter& chapter : segment.Chapters)
         names.chapters.push_back({ chapter.Start, chapter.Name });
     std::ranges::stable_sort(names.chapters, {}, &Chapter::start);
+    names.longSubtitles = [reader = std::move(reader), segment](
+                              Time longerThan) { return LongSubtitlesOf(reader, segment, longerThan); };
     return names;
 }
 

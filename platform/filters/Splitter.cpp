@@ -88,6 +88,7 @@ std::vector<Chapter> Splitter::ReadNames()
     if (!read || !container->IsFile("matroska"))
         return container->Chapters();
     MatroskaNames names = read(reader);
+    earlierSubtitles.FindLongOnesWith(std::move(names.longSubtitles));
     const auto streams = container->Streams(); // what is attached comes behind the tracks
     const auto tracks = std::ranges::count_if(streams, [](const AVStream* stream) {
         return stream->codecpar->codec_type != AVMEDIA_TYPE_ATTACHMENT && !FlagsOf(*stream).isCover;

@@ -10,11 +10,13 @@
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
 // In a Matroska file libavformat mixes the chapters of all editions and languages, cuts "pt-BR" down to "por", and
-// drops the names of codecs that it doesn't know. Who reads them whole says so before the first film is opened.
+// drops the names of codecs that it doesn't know and how long subtitles last. Who reads them whole says so before the
+// first film is opened.
 struct MatroskaNames {
     QStringList languages; // of the tracks in their order; empty: unknown
     QList<QByteArray> codecs;
     std::vector<Chapter> chapters;
+    LongSubtitlesReader longSubtitles;
 };
 using MatroskaNamesReader = MatroskaNames (*)(std::shared_ptr<IAsyncReader> reader);
 void ReadMatroskaNamesWith(MatroskaNamesReader read);

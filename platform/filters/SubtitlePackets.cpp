@@ -53,10 +53,20 @@ struct ListedLine {
 };
 
 // In the order of the file.
-std::vector<ListedLine> ListLines(const Container& container, Time from, Time to)
+std::vector<ListedLine> ListLines(
+    const Container& container, Time from, Time to, const std::vector<LongSubtitle>& longOnes)
 {
     std::vector<ListedLine> lines;
     for (AVStream* stream : container.Streams()) {
+        for (const LongSubtitle& line : longOnes) {
+            const Time start = line.start - container.StartTime(), end = line.end - container.StartTime();
+            if (!IsShown(stream) || start >= from || end <= to)
+                continue;
+            const int64_t stamp = av_rescale_q(line.start, graphTime, stream->time_base);
+            const int index = av_index_search_timestamp(stream, stamp, AVSEEK_FLAG_ANY);
+            if (const AVIndexEntry* entry = avformat_index_get_entry(stream, index); entry && entry->timestamp == stamp)
+                lines.push_back({ entry->pos, start, stream->index, stamp });
+        }
         const int64_t first = av_rescale_q(from + container.StartTime(), graphTime, stream->time_base);
         int index = IsShown(stream) ? av_index_search_timestamp(stream, first, AVSEEK_FLAG_ANY) : -1;
         while (const AVIndexEntry* entry = avformat_index_get_entry(stream, index++)) {
@@ -92,9 +102,10 @@ bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles
 }
 
 // Only the clusters that hold a line are read, each as far as its last one: the film between them may be 100 MB.
-bool ReadListed(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles)
+bool ReadListed(Container& container, Time from, Time to, const std::vector<LongSubtitle>& longOnes,
+    std::vector<PacketPtr>& subtitles)
 {
-    const std::vector<ListedLine> lines = ListLines(container, from, to);
+    const std::vector<ListedLine> lines = ListLines(container, from, to, longOnes);
     for (size_t i = 0; i < lines.size(); i++) {
         const ListedLine& line = lines[i];
         if (i + 1 < lines.size() && lines[i + 1].Cluster == line.Cluster)
@@ -219,16 +230,20 @@ std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
             scout = container.Twin();
         if (isFar && scout && isNew)
             scout->Follow(container);
+        if (container.ListsSubtitles() && !longOnes)
+            longOnes = readLongOnes ? readLongOnes(lookBack) : std::vector<LongSubtitle>();
         bool givesWay = false;
         const auto asks = [&] { return !(givesWay = !mayGoOn()); };
         const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets, !isNew, asks)
-            : container.ListsSubtitles() ? ReadListed(container, from, to, packets)
+            : container.ListsSubtitles() ? ReadListed(container, from, to, *longOnes, packets)
                                          : ReadAll(container, from, to, packets);
         isUnderWay = givesWay;
         if (givesWay)
             return {};
-        if (!isWhole)
-            readFor = 0; // it may have been interrupted
+        if (!isWhole) { // it may have been interrupted
+            readFor = 0;
+            longOnes.reset();
+        }
         if (!isFar)
             container.Seek(keyFrame);
     }

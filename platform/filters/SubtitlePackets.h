@@ -19,6 +19,11 @@ std::vector<AttachedFont> FontsAmong(std::span<AVStream* const> streams);
 QByteArray TextOfTimedText(QByteArrayView sample);
 void MakePlainText(const AVStream& stream, AVPacket& packet); // leaves other kinds alone
 
+struct LongSubtitle {
+    Time start, end; // by the file's own times
+};
+using LongSubtitlesReader = std::function<std::vector<LongSubtitle>(Time longerThan)>;
+
 // Some containers store a line where it begins, so a seek would miss those that began before the key frame.
 class EarlierSubtitles {
 public:
@@ -26,9 +31,14 @@ public:
     EarlierSubtitles& operator=(EarlierSubtitles&&) noexcept;
     ~EarlierSubtitles();
 
+    // Who knows how long lines last: libavformat's index has only where they begin. It is asked once, by the first
+    // seek.
+    void FindLongOnesWith(LongSubtitlesReader reader) { readLongOnes = std::move(reader); }
+
     // The container has gone to this key frame, and stands there again afterwards. The packets are those of the
-    // selected streams from the seconds before it. A server isn't asked for them: that would hold up every seek.
-    // Where they are far, it asks now and then whether it may go on. Nothing: it mayn't, and the next call does.
+    // selected streams from the seconds before it, and the known long ones that still run. A server isn't asked for
+    // them: that would hold up every seek. Where they are far, it asks now and then whether it may go on. Nothing: it
+    // mayn't, and the next call does.
     std::optional<std::vector<PacketPtr>> Before(
         Container& container, Time keyFrame, const std::function<bool()>& mayGoOn = [] { return true; });
 
@@ -37,7 +47,9 @@ public:
 
 private:
     std::unique_ptr<Container> scout; // looks for them then
-    std::vector<PacketPtr> packets;   // of the last time: steps of single pictures read nothing
+    LongSubtitlesReader readLongOnes;
+    std::optional<std::vector<LongSubtitle>> longOnes;
+    std::vector<PacketPtr> packets; // of the last time: steps of single pictures read nothing
     Time readFor = 0;
     bool isUnderWay = false; // the scout, where it gave way
 };

@@ -1,7 +1,9 @@
 #include "demux/matroska/MkvParser.h"
 
+#include "platform/filters/Splitter.h"
 #include "tests/demux/BoxedMedia.h"
 #include "tests/demux/WrittenBytes.h"
+#include "tests/filters/CountingReader.h"
 
 #include <bit>
 
@@ -114,6 +116,30 @@ TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
         ASSERT_TRUE(file->Parser().QueueSubtitles(from, 4 * second));
         ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
         EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
+    }
+}
+
+TEST(MkvParser, TellsTheMachinesSplitterOfLongSubtitles)
+{
+    const QString lines = Folder() + "/lasting.srt";
+    Shell(
+        "cat > '" + lines + "'", "1\n00:00:05,000 --> 00:00:45,000\nsign\n\n2\n00:00:12,000 --> 00:00:14,000\nword\n");
+    const QString film =
+        Media("lasting.mkv", "-f lavfi -i color=s=64x64:r=2:d=60 -i '" + lines + "' -c:s srt -c:v rawvideo");
+    const auto reader = std::make_shared<CountingReader>(BytesOfFile(film));
+    Result result = S_OK;
+    const auto container = Container::Open(reader, film, result);
+    ASSERT_TRUE(container);
+    container->Select({ 0, 1 });
+    EarlierSubtitles earlier;
+    earlier.FindLongOnesWith(NamesOfMkv(reader).longSubtitles);
+    for (const auto& [at, expected] : { std::pair(40, "sign"), { 50, "" } }) {
+        container->Seek(at * second);
+        QByteArrayList found;
+        const auto packets = earlier.Before(*container, at * second).value();
+        for (const PacketPtr& packet : packets)
+            found << QByteArray(reinterpret_cast<const char*>(packet->data), packet->size);
+        EXPECT_EQ(found.join(' '), expected) << at;
     }
 }
 
