@@ -91,6 +91,8 @@ QRect WithoutPanels(Display* display, const QRect& monitor)
     XWindowAttributes all {};
     XGetWindowAttributes(display, root, &all);
     QRect room = monitor;
+    if (const auto area = WindowProperty(display, root, "_NET_WORKAREA"); IsGnome() && area.size() >= 4)
+        room &= QRect(int(area[0]), int(area[1]), int(area[2]), int(area[3])); // its own panel is no window
     for (const Window id : WindowProperty(display, root, "_NET_CLIENT_LIST")) {
         const auto strut = WindowProperty(display, id, "_NET_WM_STRUT_PARTIAL");
         if (strut.size() < Count)
