@@ -381,14 +381,18 @@ std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
     return {};
 }
 
-// libdvdnav would stay in a still menu for ever.
+// libdvdnav would stay in a still menu for ever. A command that does nothing ends its rest, whereas dvdnav_still_skip
+// would also skip the next menu.
 bool DvdNavigator::PlayPart(int title, int chapter)
 {
     const auto& titles = contents->Titles;
     if (title < 1 || size_t(title) > titles.size() || chapter < 1
         || size_t(chapter) > titles[size_t(title) - 1].Chapters.size())
         return false;
-    (void)dvdnav_still_skip(disc.get());
+    int button = 0;
+    vm_cmd_t nothing {};
+    (void)dvdnav_get_current_highlight(disc.get(), &button);
+    (void)dvdnav_button_activate_cmd(disc.get(), button, &nothing);
     hasStopped = false;
     return dvdnav_part_play(disc.get(), title, chapter) == DVDNAV_STATUS_OK;
 }

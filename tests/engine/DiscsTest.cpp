@@ -131,6 +131,19 @@ TEST(Discs, AButtonIsTakenAlsoWhileTheMenuHasntBegunToRun)
     EXPECT_TRUE(isChosen(2));
 }
 
+TEST(Discs, TheMenuStaysThatIsCalledFromAChosenChapter)
+{
+    DiscBench bench;
+    bench.Opening->PlayEntry(SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO");
+    ASSERT_TRUE(bench.Until([&] { return FindDvd(bench.Player) && FindDvd(bench.Player)->Place().Button == 1; }));
+    const auto disc = FindDvd(bench.Player);
+    disc->PlayTitle(1, 2);
+    disc->ShowMenu(IDvdControl::RootMenu); // before the chapter has been read to its end
+    const auto hasEnded = [&] { return FindDvd(bench.Player) != disc || disc->Place().Domain == DvdPlace::End; };
+    EXPECT_FALSE(bench.Until(hasEnded, 1500));
+    EXPECT_TRUE(bench.Until([&] { return disc->Place().Domain == DvdPlace::Menu; }));
+}
+
 TEST(Discs, AFolderOfDvdsHoldsDvds)
 {
     const QString shelf = Folder() + "/shelf";
