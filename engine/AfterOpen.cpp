@@ -78,8 +78,10 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
         joinedParts += part.FileName;
     TJoinedParts::NoteInList(player, done.Request);
     ShowTitles(done);
-    if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
+    if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0) {
         playback.SeekTo(start, { true, false });
+        playback.WasSeen = !wasReopened && start > 0 && start >= playback.GetMediaDuration() - EndMargin;
+    }
     NoteInList();
     if (player.Visuals)
         player.Visuals->StartAudioVisualization();

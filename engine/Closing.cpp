@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int mostPositions = 100;
-constexpr int endMargin = 30; // closer to the end than this an item counts as seen, in units of 10 ms
 
 // The graph ends when it can; the screen, on which its last picture stays, is free for the next item at once.
 void LetGo(std::shared_ptr<FilterGraph> graph)
@@ -70,7 +69,7 @@ void TOpening::StorePosition()
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");
-    if (position <= 0 || position >= duration - endMargin) {
+    if (position <= 0 || position >= duration - int(EndMargin / StoredUnit)) {
         positions.DeleteValue(name);
         return;
     }

@@ -70,6 +70,7 @@ public:
     TNextSong& NextSong() { return *nextSong; }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
+    static constexpr Time EndMargin = 30 * StoredUnit;   // closer to the end than this an item counts as seen
     Time PlaceLeftIn(const QString& fileName) const;     // where it is to go on; 0: it begins at its start
 
     // The place in an open item outlives a crash. Tests change it.

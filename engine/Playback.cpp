@@ -136,7 +136,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
 
 void TPlayback::SetRange(Time start, Time end)
 {
-    hasEnded = false;
+    hasEnded = WasSeen = false;
     rangeStart = start;
     rangeEnd = end == 0 && start > 0 ? transport->Duration() : end;
     player.Now.Duration = GetMediaDuration();

@@ -100,6 +100,7 @@ public:
     bool EndsUnseen();   // nothing plays. True: the player was told to end in this run, and does
     void OpeningEnded(); // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
+    bool WasSeen = false;       // it was opened at its end, and nothing has led elsewhere since
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
     bool IsSound() const;       // music, also with a cover: its own modes hold
     void SetKeyFrames(std::vector<Time> times);

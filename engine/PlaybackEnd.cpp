@@ -163,6 +163,11 @@ void TPlayback::ListEnded()
         break;
     case ExitAtEnd:
     case PowerOffAtEnd:
+        // Who starts the player with the last file, which he has seen, would see it vanish each time.
+        if (WasSeen && !(IsAmongMusic() ? Options.AudioCompOperation : Options.VideoCompOperation).IsHeld()) {
+            RestAtStart();
+            break;
+        }
         player.Opening->EnterIdleState();
         host.CloseProgram(mode == PowerOffAtEnd);
         break;

@@ -27,7 +27,7 @@ constexpr int mostFrames = 3;      // that wait to be stepped while a key is hel
 
 void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
 {
-    hasEnded = false;
+    hasEnded = WasSeen = false;
     lastSeekTarget.reset();
     exactTimer.stop();
     wantedPlace = how == FilterGraph::SeekTo::Exactly ? std::optional(position) : std::nullopt;

@@ -25,6 +25,18 @@ TEST(Playing, FilesFoldersAndListsPlayInTurnAndThenTheEndModeActs)
     EXPECT_TRUE(bench.Problems.isEmpty());
 }
 
+// Else a player that begins with the last file could never be started again.
+TEST(Playing, AnItemThatIsOpenedAtItsEndDoesntEndTheProgram)
+{
+    const QString song = Song("seen.mp3", 2);
+    Bench bench([](TSettingsKey area) { area.WriteInteger("AudioCompOperation", TPlayback::ExitAtEnd); });
+    bench.Opening->PlayEntry(song, 2 * second);
+    ASSERT_TRUE(bench.Until([&] { return bench.Closed || bench.Player.Now.IsPaused; }));
+    EXPECT_FALSE(bench.Closed);
+    bench.Playback->ExecutePlayControl(TPlayback::PlayPauseControl);
+    EXPECT_TRUE(bench.Until([&] { return bench.Closed.has_value(); }));
+}
+
 TEST(Playing, AtTheEndOfTheListTheLastPictureStaysAndPlayStartsAgain)
 {
     const QuickClock clock(4);
