@@ -386,4 +386,5 @@ void TMainForm::closeEvent(QCloseEvent* event)
         // quit() would stay for a window that asks something first.
         QApplication::exit(opening.HasOnlyFailed() ? EXIT_FAILURE : EXIT_SUCCESS);
     });
+    HideForGood(*this);
 }

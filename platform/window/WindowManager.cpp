@@ -2,8 +2,10 @@
 
 #include "platform/window/WindowProperty.h"
 
+#include <QDeadlineTimer>
 #include <QEvent>
 #include <QScreen>
+#include <QThread>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
@@ -14,6 +16,7 @@
 #include "platform/window/X11.h"
 
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 
 // https://specifications.freedesktop.org/wm-spec/latest/
 
@@ -229,6 +232,24 @@ void BringToFront(QWidget& window)
 // They belong to it again as soon as it comes to the front. Some window managers forget that when it is hidden, and
 // only listen to what is new.
 void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
+
+// The first key or click in a window makes the toolkit add a helper window, which GNOME 43 asks for news. If that has
+// been destroyed by then, GNOME ends, and all programs with it. So GNOME has to be done with the window first.
+void HideForGood(QWidget& window)
+{
+    constexpr int longest = 100; // ms
+    Display* display = ServerConnection();
+    const WId id = window.internalWinId();
+    if (!display || !id || !IsGnome())
+        return;
+    window.hide();
+    const auto isManaged = [&] {
+        const auto state = WindowProperty(display, id, "WM_STATE");
+        return !state.empty() && state[0] != WithdrawnState;
+    };
+    for (const QDeadlineTimer end(longest); isManaged() && !end.hasExpired();)
+        QThread::msleep(1);
+}
 
 void PlaceHidden(QWidget& window, const QRect& place)
 {
