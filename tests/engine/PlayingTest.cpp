@@ -114,18 +114,24 @@ TEST(Playing, ThePlaceInAFilmOutlivesACrash)
     EXPECT_TRUE(bench.Until([&] { return places.ReadInteger(film) >= 3000; }));
 }
 
+static TPlayback& RepeatThrice(Bench& bench, Time start, Time end)
+{
+    const QString film = Film("long.mkv", 60);
+    bench.Opening->PlayEntry(film);
+    EXPECT_TRUE(bench.Plays(film));
+    TPlayback& playback = *bench.Playback;
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, start);
+    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, end);
+    playback.RepeatCount = 3;
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    return playback;
+}
+
 TEST(Playing, APartIsRepeated)
 {
     const QuickClock clock(4);
-    const QString film = Film("long.mkv", 60);
     Bench bench;
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
-    TPlayback& playback = *bench.Playback;
-    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 11 * second);
-    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 12 * second);
-    playback.RepeatCount = 3;
-    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    TPlayback& playback = RepeatThrice(bench, 11 * second, 12 * second);
     int passes = 0;
     ASSERT_TRUE(bench.Until([&] {
         const Time position = playback.GetMediaPosition();
@@ -143,15 +149,8 @@ TEST(Playing, APartIsRepeated)
 
 TEST(Playing, ARepeatedPartDoesNotWaitForTheHeartbeat)
 {
-    const QString film = Film("long.mkv", 60);
     Bench bench;
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
-    TPlayback& playback = *bench.Playback;
-    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 10 * second);
-    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 12 * second);
-    playback.RepeatCount = 3;
-    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    TPlayback& playback = RepeatThrice(bench, 10 * second, 12 * second);
     playback.SeekTo(11'850 * millisecond, { true, false });
     EXPECT_TRUE(playback.Graph()->Settle());
     playback.CheckPosition(); // the last one
