@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <csignal>
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
@@ -20,6 +21,26 @@ namespace {
 std::mutex lock;
 std::map<int, std::shared_ptr<TStandIn>> opened; // guarded by lock
 
+// The toolkit's handler of signals reads and closes files too, perhaps on the thread that holds the lock.
+class THold {
+public:
+    THold()
+    {
+        sigset_t all;
+        sigfillset(&all);
+        pthread_sigmask(SIG_BLOCK, &all, &before);
+        lock.lock();
+    }
+    ~THold()
+    {
+        lock.unlock();
+        pthread_sigmask(SIG_SETMASK, &before, nullptr);
+    }
+
+private:
+    sigset_t before;
+};
+
 template <class Function> Function* System(const char* name)
 {
     return reinterpret_cast<Function*>(dlsym(RTLD_NEXT, name));
@@ -27,7 +48,7 @@ template <class Function> Function* System(const char* name)
 
 std::shared_ptr<TStandIn> Find(int file)
 {
-    std::lock_guard hold(lock);
+    const THold hold;
     const auto found = opened.find(file);
     return found == opened.end() ? nullptr : found->second;
 }
@@ -78,7 +99,7 @@ int Open(const char* path, int flags, mode_t mode, const char* call)
         return Answer(part.compare(0, 8, "frontend") == 0 ? -EBUSY : -ENOENT);
     }
     (void)fcntl(file, F_SETFL, flags & O_NONBLOCK);
-    std::lock_guard hold(lock);
+    const THold hold;
     opened[file] = device;
     return file;
 }
@@ -143,7 +164,7 @@ int close(int file)
 {
     std::shared_ptr<TStandIn> device; // ends without the lock
     {
-        std::lock_guard hold(lock);
+        const THold hold;
         if (const auto found = opened.find(file); found != opened.end()) {
             device = found->second;
             opened.erase(found);
