@@ -176,8 +176,10 @@ void TMainForm::Start(const TCommandLine& line)
     skin.Start(!line.Names.isEmpty(), line.SkinIni);
     host.ShowTitle({});
     place.Restore();
-    if (options.StartWindowState == TWindowOptions::FullScreen || line.IsFullScreen)
+    if (options.StartWindowState == TWindowOptions::FullScreen || line.IsFullScreen) {
         frame.EnterFullScreen();
+        skin.FullScreenIsForNextItem();
+    }
     logos.Start();
     tray.ApplyState();
     hotkeys.RegisterGlobalHotkeys();
@@ -288,6 +290,8 @@ void TMainForm::Fulfil(const TCommandLine& line)
 
     const bool hasItem = line.Source != TCommandLine::Files || !line.Names.isEmpty();
     const bool onlyAdds = line.OnlyAdds || settings.OpenIdentity().ReadBool("IsEnqueueToList");
+    if (line.IsFullScreen && hasItem && !onlyAdds)
+        skin.FullScreenIsForNextItem();
     if (!hasItem) { // then it is meant for what plays
         if (line.Start > 0)
             playback.SeekTo(line.Start, { true, false });

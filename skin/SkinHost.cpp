@@ -250,6 +250,8 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         }
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
+        if (std::exchange(isFullForNext, false) && restored && kind == TModePositions::Picture && window.isFullScreen())
+            restored->IsFullScreen = true;
     }
 
     const bool isNew = choice->Take(answer, package->Name());
@@ -333,8 +335,8 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     }
     TModePosition position;
     position.IsMaximised = window.isMaximized();
-    position.IsFullScreen = window.isFullScreen();
-    position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : Place();
+    position.IsFullScreen = window.isFullScreen() && !isFullForNext;
+    position.Place = position.IsMaximised || window.isFullScreen() ? window.normalGeometry() : Place();
     position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);

@@ -90,6 +90,8 @@ public:
     TSkinMode Mode() const;
     // Before an item is opened or closed, and when the window closes.
     void SaveModePosition(bool withLayoutName = true);
+    // The full screen was entered for the item that opens next, not for what plays.
+    void FullScreenIsForNextItem() { isFullForNext = true; }
 
     // Every 100 ms: times, sliders, what is on, hidden panels. After a command, UpdateStates alone.
     void Heartbeat();
@@ -210,4 +212,5 @@ private:
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
     bool isAtRest = true; // nothing plays in the layout
+    bool isFullForNext = false;
 };

@@ -133,6 +133,27 @@ TEST_F(LayoutTest, EachModeRemembersItsPlace)
     EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
 }
 
+TEST_F(LayoutTest, AFullScreenAskedForWithAFilmIsntTheSongs)
+{
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
+    Host->Start(false);
+    Window.show();
+    const auto open = [&](const QString& name, bool hasPicture) {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    };
+    open("/a.mkv", true);
+    open("/a.mp3", false);
+    Window.showFullScreen();
+    Host->FullScreenIsForNextItem();
+    open("/b.mkv", true);
+    EXPECT_TRUE(Window.isFullScreen());
+    open("/b.mp3", false);
+    EXPECT_FALSE(Window.isFullScreen());
+}
+
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);
