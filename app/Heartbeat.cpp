@@ -1,8 +1,14 @@
 #include "app/Heartbeat.h"
 
+#include "commands/MessageOptions.h"
+#include "commands/ScreenMessages.h"
+#include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/Player.h"
 #include "engine/visual/Visualization.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SoundRenderer.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/layout/SkinLayout.h"
@@ -59,6 +65,7 @@ void THeartbeat::Tick()
         player.Playback->CheckDownload();
         player.Playback->CheckSkippedEnd(); // another item may be open after it
         KeepScreenLit();
+        TellOfMissingSound();
     }
     player.Listeners.Tell(&TPlayerListener::Heartbeat, isSlow);
     CheckOffTimer();
@@ -130,6 +137,21 @@ void THeartbeat::KeepScreenLit()
     const bool isWatched = now.IsFilm || player.Visuals->IsRunning();
     screenSaver.Prevent(options.PreventScrSave && now.IsRunning && isWatched && !window.isMinimized()
         && !player.Frame->IsMinimumSize());
+}
+
+// Once for each item, and never in the place of another message. Who doesn't want to be told what starts doesn't want
+// to be told this.
+void THeartbeat::TellOfMissingSound()
+{
+    static constexpr TMessage noSoundDevice { "NoSoundDeviceMsg", "소리 장치가 없어 소리가 나지 않습니다." };
+    const auto& graph = player.Playback->Graph();
+    const bool isWanted = player.Options<TMessageOptions>().ShowStartMsg && player.Playback->Options.VolumeLevel > 0;
+    if (!graph || graph == toldOfSound.lock() || !isWanted || !player.Messages->Text().isEmpty())
+        return;
+    if (std::ranges::any_of(ListFiltersByInterface<ISoundTarget>(*graph), &ISoundTarget::LacksDevice)) {
+        toldOfSound = graph;
+        player.Host->ShowMessage(noSoundDevice);
+    }
 }
 
 void THeartbeat::CheckOffTimer()

@@ -10,6 +10,7 @@
 
 #include <functional>
 
+class FilterGraph;
 class QWidget;
 class TFilmView;
 struct TPlayer;
@@ -31,6 +32,7 @@ private:
     void ChoosePace();
     void HideRestingMouse();
     void KeepScreenLit();
+    void TellOfMissingSound();
     void CheckOffTimer();
     void ShowMouse(bool on);
 
@@ -39,6 +41,7 @@ private:
     TFilmView& film;
     TWindowOptions& options;
     TScreenSaver screenSaver;
+    std::weak_ptr<FilterGraph> toldOfSound; // the item for which it was said that nothing is heard
     ManagedPlace place { window };
     QTimer timer;
     int tick = 0;

@@ -153,6 +153,12 @@ void SoundRenderer::LetCompressedGoElsewhere(bool isAllowed)
     mayGoElsewhere = isAllowed;
 }
 
+bool SoundRenderer::LacksDevice() const
+{
+    std::lock_guard hold(soundLock);
+    return mayStandIn && sound && sound->IsUnheard();
+}
+
 // ---- states ---------------------------------------------------------------------------------------
 
 Result SoundRenderer::Pause()

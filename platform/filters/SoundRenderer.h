@@ -18,6 +18,7 @@ public:
     virtual void SetDevice(const QString& id) = 0; // see SoundDevices
     // Where the machine's choice can't pass it to a receiver, and another device can.
     virtual void LetCompressedGoElsewhere(bool isAllowed) = 0;
+    virtual bool LacksDevice() const = 0; // the machine has none
 };
 
 class SoundRenderer : public RendererFilter, public IBasicAudio, public ISoundTarget {
@@ -36,6 +37,7 @@ public:
     void SetDevice(const QString& id) override;
     void StayOnDevice(); // while it is missing nothing is heard; else the usual one stands in
     void LetCompressedGoElsewhere(bool isAllowed) override;
+    bool LacksDevice() const override;
 
     // For two items without a gap, once this one's sound is ending: the samples of `next` follow at once. Its graph is
     // still stopped. It may pause then, so that the samples come, and runs when this one has ended. With itself: what

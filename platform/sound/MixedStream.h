@@ -54,6 +54,7 @@ public:
     void SetVolume(int hundredthsOfDecibel) override;
     void SetBalance(int hundredthsOfDecibel) override;
     void SetSpeed(double rate) override;
+    bool IsUnheard() const override { return isUnheard; }
 
     // The mixer's side. One call of Mix is at most a hundredth of a second long.
     void Wakes(std::shared_ptr<Bell> whoMixes); // when it starts or ends
@@ -62,6 +63,7 @@ public:
     bool WaitsForDevice() const; // that is being opened: its beginning isn't left out
     bool IsUnderWay() const;     // it has sounded for a while, and a break would be heard
     void Mix(std::span<float> into, const OutputFormat& to, Time heardAt); // adds what is to be heard from then on
+    void SetUnheard(bool isSo) { isUnheard = isSo; }
     bool TakeChange();                   // something changed that is worth mixing anew
     void TakeBack(int frames, int rate); // the last ones of Mix are mixed again
     void WaitForData(Time until, std::chrono::milliseconds atMost);
@@ -101,6 +103,8 @@ private:
     // Fixed.
     const SoundFormat format;
     const int storedBytes; // of one frame in the store: interleaved, without 24-bit samples
+
+    std::atomic<bool> isUnheard { false };
 
     // Guarded by lock.
     mutable std::mutex lock;

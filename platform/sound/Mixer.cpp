@@ -162,6 +162,7 @@ bool Mixer::MayStop()
     output.reset();
     silence.reset();
     attempt = 0; // the next item asks for the chosen device first
+    unheard = 0;
     running = false;
     changed.notify_all();
     return true;
@@ -196,6 +197,18 @@ bool Mixer::IsStalled()
 {
     constexpr auto longest = std::chrono::seconds(2); // that a device takes to wake
     return RealClock::now() - lastTaken > longest && output->WaitForSpace(5 * millisecond) == 0;
+}
+
+// A device that is being opened says nothing yet.
+bool Mixer::IsUnheard(Time more)
+{
+    constexpr Time longest = 3 * second; // that devices take to change over
+    const auto state = output ? output->GetState() : SoundOutput::State::Gone;
+    if (state == SoundOutput::State::Gone || output->IsStandIn())
+        unheard += more;
+    else if (state == SoundOutput::State::Ready)
+        unheard = 0;
+    return unheard > longest;
 }
 
 SoundOutput& Mixer::Output()
@@ -303,7 +316,9 @@ void Mixer::MixInto(SoundOutput& to, int frames)
     const Time heardAt = to.HeardAt(), until = heardAt + frames * second / format.rate;
     mixed.assign(size_t(frames) * channels, 0);
     const bool isOpening = &to != output.get() && output && output->GetState() == SoundOutput::State::Opening;
+    const bool isUnheard = IsUnheard(until - heardAt);
     for (const auto& stream : Streams()) {
+        stream->SetUnheard(isUnheard);
         if (isOpening && stream->WaitsForDevice())
             continue;
         if (to.IsPatient())

@@ -23,6 +23,7 @@ private:
     std::unique_ptr<SoundOutput> OpenNext();
     void LookForCard();
     bool IsStalled();
+    bool IsUnheard(Time more);
     SoundOutput& Output();
     bool FollowFormat();
     void OpenClocked(Time from);
@@ -50,6 +51,7 @@ private:
     std::unique_ptr<SoundOutput> output;  // of the device; none: it isn't there
     std::unique_ptr<SoundOutput> silence; // meanwhile
     bool standsIn = false;                // the usual card, for one that isn't there
+    Time unheard = 0;                     // so much was mixed while there was no device at all
     std::chrono::steady_clock::time_point nextTry;
     std::chrono::steady_clock::time_point lastTaken; // when the device last had room
     std::chrono::steady_clock::time_point lastHeard; // when a stream last wasn't held

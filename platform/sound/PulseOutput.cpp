@@ -131,6 +131,12 @@ public:
 
     bool IsSuspended() const override { return pa_stream_is_suspended(stream) > 0; }
 
+    bool IsStandIn() const override
+    {
+        const char* const name = clock ? pa_stream_get_device_name(stream) : nullptr;
+        return name && std::string_view(name) == "auto_null";
+    }
+
     int TakeBack() override
     {
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already

@@ -41,6 +41,7 @@ public:
     virtual int TakeBack() { return 0; } // frames that were written and can still be replaced by the next ones
     virtual bool TakesMore() const { return false; }   // than it asks for; much of it can be replaced
     virtual bool IsSuspended() const { return false; } // by the machine, or by another program
+    virtual bool IsStandIn() const { return false; }   // of a server that has no device
     virtual bool IsPatient() const { return false; }   // nobody listens: late sound is worth waiting for
 };
 

@@ -64,6 +64,8 @@ public:
     // device is open for less than that format needs.
     virtual bool GoOnWith(const std::shared_ptr<SoundStream>& /*next*/) { return false; }
 
+    virtual bool IsUnheard() const { return false; } // for seconds now, since the machine has no device
+
     virtual void SetVolume(int hundredthsOfDecibel) = 0;  // -10000 to 0; ends a fade-in
     virtual void SetBalance(int hundredthsOfDecibel) = 0; // -10000 (left) to 10000 (right)
     virtual void SetSpeed(double rate) = 0;               // pitch follows

@@ -148,6 +148,18 @@ TEST_F(SoundServerTest, AHeldStreamComesBackWithTheNextServer)
     CloseSoundDevice("pulse:two");
 }
 
+TEST_F(SoundServerTest, AStreamKnowsWhetherTheMachineHasADevice)
+{
+    Shell("pactl load-module module-null-sink sink_name=auto_null"); // as the server calls what it makes without one
+    Shell("pactl set-default-sink auto_null");
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open({}, {}, result);
+    EXPECT_TRUE(Soon([&] { return stream->IsUnheard(); }));
+    Shell("pactl set-default-sink two"); // which takes the sound along
+    EXPECT_TRUE(Soon([&] { return !stream->IsUnheard(); }));
+    CloseSoundDevice({});
+}
+
 TEST_F(SoundServerTest, LinesAreItsVolumes)
 {
     Shell("pactl set-sink-mute two 1");
