@@ -207,6 +207,12 @@ bool TOpening::TakeWithoutListing(const QStringList& names)
     return true;
 }
 
+// "film.kor.smi" belongs to "film.avi".
+static bool IsNamedAfter(const QString& subtitle, const QString& media)
+{
+    return FoldedName(subtitle).startsWith(FoldedName(WithExtension(media, u".")));
+}
+
 std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
 {
     const auto made = std::make_shared<TListJob>();
@@ -216,6 +222,10 @@ std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
         else if (made->SubtitleFile.isEmpty())
             made->SubtitleFile = name;
     }
+    // Of several files, each finds its own later. They mustn't stay with the one that plays first.
+    const auto isOwner = [&](const QString& name) { return IsNamedAfter(made->SubtitleFile, name); };
+    if (made->Names.size() > 1 && !made->SubtitleFile.isEmpty() && std::ranges::any_of(made->Names, isOwner))
+        made->SubtitleFile.clear();
     made->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
     made->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     made->Lists = ListSettings();

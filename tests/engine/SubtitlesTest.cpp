@@ -98,6 +98,18 @@ TEST(Subtitles, LyricsOfAWmaFileAreShownAsTheyStand)
     EXPECT_EQ(found.Tracks[0]->Classes[0].Lines[0].Text, "I <3 you, a <b and more");
 }
 
+TEST(Subtitles, OfOneAmongSeveralFilesStayWithIt)
+{
+    const QString first = Song("several/a.wav", 2), second = Song("several/b.wav", 2);
+    const QString own = Text("several/b.KOR.srt", subRip), other = Text("several/other.srt", subRip);
+    Bench bench;
+    bench.Opening->OpenFileList({ second, own, first });
+    ASSERT_TRUE(bench.Plays(first));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, "");
+    bench.Opening->OpenFileList({ first, second, other });
+    EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == other; }));
+}
+
 TEST(Subtitles, OfAnArchiveJoinTheFilm)
 {
     const QString film = DarkFilm("archives/film.mkv"), zip = Folder() + "/archives/all.zip";
