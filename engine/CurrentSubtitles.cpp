@@ -148,11 +148,13 @@ void TCurrentSubtitles::TakeLyrics(const QString& text)
         return;
     Change([&](TSubtitleSet& set) {
         TSubtitleTrack& document = *set.Tracks[0];
+        QString lines = text;
+        lines.replace(QChar(0), u'\n').replace("\r\n", "\n").replace(u'\r', u'\n');
+        if (LoadTimedLyrics(document, lines))
+            return;
         document.EnsureClass();
         const QString start = QStringLiteral("<SYNC Start=%1><P Class=") + document.GetClassName(0) + '>';
         constexpr QChar emptyLine(0xF8F7);
-        QString lines = text;
-        lines.replace(QChar(0), u'\n').replace("\r\n", "\n").replace(u'\r', u'\n');
         int time = LyricsSyncBase;
         for (const QString& line : lines.split('\n'))
             document.Parser.InputLines +=

@@ -88,6 +88,9 @@ TMediaTags TagsOf(const AVFormatContext& context)
     tags.Year = text("date");
     tags.Genre = list("genre");
     tags.Comment = text("comment");
+    tags.Lyrics = text("lyrics");
+    if (tags.Lyrics.isEmpty())
+        tags.Lyrics = text("unsyncedlyrics");
     return tags;
 }
 

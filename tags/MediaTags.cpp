@@ -68,6 +68,7 @@ std::optional<TMediaTags> ReadMediaTags(QIODevice& file)
         TMediaTags tags = TagsOf(ogg, 0);
         tags.Year = ogg.Date;
         tags.Genre = ogg.Genre;
+        tags.Lyrics = ogg.Lyrics;
         tags.Channels = ogg.Channels;
         tags.BitRate = ogg.GetBitRate();
         tags.Duration = Milliseconds(ogg.GetDuration());

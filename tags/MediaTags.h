@@ -12,7 +12,7 @@ struct TMediaTags {
     QString TrackNumber; // "3"; empty without one
     QString TrackText;   // "3/12", where the tag has it
     QString Year, Genre, Comment;
-    QString Lyrics; // without times
+    QString Lyrics; // as written; lines may begin with their times, "[01:30.50]"
     int Channels = 0;
     int BitRate = 0;             // kbit/s
     std::optional<int> Duration; // ms; plain AAC doesn't say

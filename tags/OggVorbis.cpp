@@ -113,7 +113,9 @@ void TOggVorbis::ReadComments(QByteArrayView packet)
     TByteReader bytes(packet);
     const auto text = [&] {
         const QByteArrayView whole = bytes.View(bytes.ReadLE(4));
-        return whole.first(std::min(whole.size(), qsizetype(longestComment)));
+        const QByteArray start = whole.first(std::min<qsizetype>(whole.size(), 15)).toByteArray().toUpper();
+        const bool isLong = start.startsWith("LYRICS=") || start.startsWith("UNSYNCEDLYRICS=");
+        return isLong ? whole : whole.first(std::min(whole.size(), qsizetype(longestComment)));
     };
     Vendor = TagTextUtf8(text());
 
@@ -138,6 +140,7 @@ void TOggVorbis::ReadComments(QByteArrayView packet)
     Date = values.value("DATE");
     Genre = values.value("GENRE");
     Comment = either("COMMENT", "DESCRIPTION");
+    Lyrics = either("LYRICS", "UNSYNCEDLYRICS");
 }
 
 double TOggVorbis::GetDuration() const

@@ -22,7 +22,7 @@ public:
     int64_t Samples = 0;
     QString Title, Artist, Album;
     int Track = 0;
-    QString Date, Genre, Comment, Vendor;
+    QString Date, Genre, Comment, Vendor, Lyrics;
 
 private:
     void ReadComments(QByteArrayView packet);

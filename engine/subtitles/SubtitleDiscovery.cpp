@@ -14,6 +14,8 @@
 #include "subtitles/streams/SubtitleStreamSink.h"
 #include "tags/Asf.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 QString BaseName(const QString& name) { return WithExtension(NameInFolder(name), u""); }
@@ -193,10 +195,14 @@ private:
         ReadAsfLyrics(search.MediaName, document.Parser.InputLines);
         if (document.Parser.InputLines.isEmpty())
             return;
+        QString lyrics;
         for (QString& line : document.Parser.InputLines) {
             const qsizetype text = line.indexOf(u'\r') + 1;
+            lyrics += line.sliced(text) + '\n';
             line = line.first(text) + EscapeBrackets(QStringView(line).sliced(text));
         }
+        if (LoadTimedLyrics(document, lyrics))
+            return;
         document.FileName = "Lyric";
         document.Parser.Parse(SlotOptions(settings, 0).AutoAddBR);
         document.ParseSami();
@@ -298,6 +304,13 @@ bool LoadSubtitleInto(TSubtitleTrack& document, TSettingsStore& settings, const 
         document.Kind = TSubtitleTrack::TextLines;
     }
     return document.LoadSubtitle(name, how);
+}
+
+bool LoadTimedLyrics(TSubtitleTrack& document, const QString& lyrics)
+{
+    static const QRegularExpression line("^\\s*\\S", QRegularExpression::MultilineOption);
+    static const QRegularExpression timed("^\\s*\\[\\d+:[\\d:.]+\\]", QRegularExpression::MultilineOption);
+    return 2 * lyrics.count(timed) > lyrics.count(line) && document.LoadFromText(lyrics, "Lyric");
 }
 
 QString NormalizeSubtitleName(QString name)

@@ -30,4 +30,7 @@ std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const Fi
 bool LoadSubtitleInto(
     TSubtitleTrack& document, TSettingsStore& settings, const QString& name, TSubtitleLoading how = {});
 
+// Many programs keep an LRC file's lines in the song's tag. False: most of these have no times, and nothing changes.
+bool LoadTimedLyrics(TSubtitleTrack& document, const QString& lyrics);
+
 QString NormalizeSubtitleName(QString name); // without blanks, "-", "_" and "="

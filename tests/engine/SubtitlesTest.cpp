@@ -98,6 +98,26 @@ TEST(Subtitles, LyricsOfAWmaFileAreShownAsTheyStand)
     EXPECT_EQ(found.Tracks[0]->Classes[0].Lines[0].Text, "I <3 you, a <b and more");
 }
 
+TEST(Subtitles, LyricsShowAtTheTimesThatTheirLinesHave)
+{
+    Bench bench;
+    for (const char* name : { "timed.flac", "timed.ogg", "timed.opus", "timed.m4a", "timed.wma" }) {
+        const QString key = QString(name).endsWith("wma") ? "WM/Lyrics" : "LYRICS";
+        const QString last(300, 'x');
+        const QString song = Media(name,
+            "-f lavfi -i sine=d=2 -metadata " + key + "='[ti:Song]\n[00:00.50]one <3\n[00:01]two\n[00:09.00]" + last
+                + "'");
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        const TSubtitleTrack& lyrics = *bench.Subtitles->GetSubtitleTrack();
+        ASSERT_EQ(lyrics.GetClassCount(), 1) << name;
+        ASSERT_EQ(lyrics.Classes[0].Lines.size(), 3u) << name;
+        EXPECT_EQ(lyrics.Classes[0].Lines[0].Start, 500) << name;
+        EXPECT_EQ(lyrics.Classes[0].Lines[0].Text, "one <3") << name;
+        EXPECT_EQ(lyrics.Classes[0].Lines[2].Text, last) << name;
+    }
+}
+
 TEST(Subtitles, OfOneAmongSeveralFilesStayWithIt)
 {
     const QString first = Song("several/a.wav", 2), second = Song("several/b.wav", 2);
