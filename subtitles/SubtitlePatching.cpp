@@ -394,6 +394,9 @@ private:
         else if (syntax == TSubtitleSyntax::Sami)
             Replace(place,
                 gap + QString("<SYNC Start=%1><P Class=%2>").arg(start).arg(list.Name) + lineEnd + *words + lineEnd);
+        else if (syntax == TSubtitleSyntax::Lrc)
+            Replace(
+                place, gap + '[' + ClockLike(PartOf(raw, places.Times.front()), start, false) + ']' + *words + lineEnd);
         else
             return false;
         return true;
@@ -405,6 +408,7 @@ private:
     {
         QString text = syntax == TSubtitleSyntax::Sami ? CaptionLineToSami(line.Text, line.Styles)
             : syntax == TSubtitleSyntax::MicroDvd      ? QString(line.Text).replace(u'\r', u'|')
+            : syntax == TSubtitleSyntax::Lrc           ? line.Text
             : CountsMs() ? CaptionLineToSubRip(line.Text, line.Styles).replace("\r\n", LineEnd())
                          : QString();
         static const QRegularExpression place("^\\{\\\\an\\d\\}");

@@ -218,6 +218,18 @@ void FindFrames(QStringView raw, TFilePlaces& places)
     }
 }
 
+// "[01:30.50]text". A line with several times, or with one for each word, is no caption that can be changed.
+void AddLyric(QStringView raw, const TFileLine& line, int start, TFilePlaces& places)
+{
+    TFileTime& time = places.Times[size_t(start)];
+    const qsizetype text = time.At + time.Size + 1;
+    if (TrimBlanks(raw.sliced(line.At, time.At - line.At)) != u"[")
+        return;
+    time.Caption = int(places.Captions.size());
+    places.Captions.push_back(
+        { { line.At, line.Next - line.At }, Trimmed(raw, { text, line.At + line.Size - text }), start });
+}
+
 // What each captures is a time.
 const QRegularExpression& TimesOf(TSubtitleSyntax syntax)
 {
@@ -325,6 +337,7 @@ TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax)
         FindFrames(raw, places);
     } else {
         for (const TFileLine& line : LinesOf(raw)) {
+            const size_t first = places.Times.size();
             for (const auto& match : Matches(TimesOf(syntax), PartOf(raw, line))) {
                 for (int group = 1; group <= match.lastCapturedIndex(); group++) {
                     const QStringView written = match.capturedView(group);
@@ -333,6 +346,8 @@ TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax)
                         isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0 });
                 }
             }
+            if (syntax == TSubtitleSyntax::Lrc && places.Times.size() == first + 1)
+                AddLyric(raw, line, int(first), places);
         }
     }
     return places;

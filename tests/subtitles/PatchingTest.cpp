@@ -148,6 +148,14 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
                 SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000, .Duration = 999 }), "new", true);
             },
             "5\n00:00:05,000", "3\n00:00:03,000 --> 00:00:04,000\nnew\n\n5\n00:00:05,000" },
+        { "[ar:old]\r\n[00:01.50]%1\r\n\r\n [00:03.00] old words \r\n[00:05.00]\r\n[00:07.00]%1",
+            [](TSubtitleTrack& track) {
+                SetLineMarkup(track, { 0, LineSaying(track, "old") }, "new ones", true);
+            },
+            "old words", "new ones" },
+        { "[00:01.50]%1\n[00:05.00]%1",
+            [](TSubtitleTrack& track) { SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000 }), "new", true); },
+            "[00:05.00]", "[00:03.00]new\n[00:05.00]" },
     };
     for (const auto& [encoding, words] : encodings) {
         SCOPED_TRACE(encoding.toHex().data());
