@@ -247,7 +247,8 @@ bool PictureDecoder::IsBeforeTarget(Time start)
     const bool isOvertaken = times.IsFramed() && start < lastBegun;
     if (start <= 0)
         lastBegun = std::max(lastBegun, start);
-    return isOvertaken || start < -nearTarget;
+    const Time inMedia = Time(double(start) * Input().Rate());
+    return isOvertaken || inMedia < -std::max(nearTarget, 2 * frameTime);
 }
 
 Result PictureDecoder::DecodePiece(const AVPacket* piece)

@@ -50,9 +50,12 @@ TEST(Playing, AnExactSeekShowsTheAskedForPicture)
 {
     const QString distant = Media("distant.mp4",
         "-i '" + Ramp() + "' -c:v libx264 -preset ultrafast -bf 2 -g 999 -sc_threshold 0 -qp 4 -c:a copy");
-    for (const QString& file : { Ramp(), distant }) {
+    const QString slides = Media("slides.mp4", "-itsscale 25 -i '" + distant + "' -c copy -an");
+    for (const auto& [file, pictureTime, speed] : { std::tuple(Ramp(), frameTime, 1.0), { distant, frameTime, 1 },
+             { distant, frameTime, 0.02 }, { slides, second, 1 } }) {
         Recording film(file, true);
         ASSERT_EQ(film.result, S_OK);
+        (void)film.graph.SetRate(speed);
         (void)film.graph.Pause();
         ASSERT_TRUE(film.graph.Settle());
         std::mt19937 random(5);
@@ -60,14 +63,15 @@ TEST(Playing, AnExactSeekShowsTheAskedForPicture)
             film.pictures->Forget();
             film.sound->Forget();
             // Also between two pictures: then the earlier one is the one that is seen at that time.
-            const Time target = Time(random() % 150) * frameTime + Time(random() % 2) * frameTime / 2;
+            const Time number = Time(random() % 149); // the last one may be short
+            const Time target = number * pictureTime + Time(random() % 2) * pictureTime * 3 / 4;
             (void)film.graph.Seek(target);
             EXPECT_EQ(film.graph.Position(), target);
             ASSERT_TRUE(film.graph.Settle());
             EXPECT_EQ(film.graph.Position(), target);
             const auto pictures = film.pictures->Notes();
             ASSERT_FALSE(pictures.empty()) << target;
-            EXPECT_NEAR(pictures[0].brightness, BrightnessAt(target), 2) << target;
+            EXPECT_NEAR(pictures[0].brightness, BrightnessAt(number * frameTime), 2) << target << " at " << speed;
             EXPECT_EQ(pictures[0].start, 0);
             for (const auto& note : film.sound->Notes())
                 EXPECT_GE(note.start.value_or(-1), 0);
