@@ -6,6 +6,8 @@
 #include <QRegularExpression>
 #include <QTime>
 
+#include <algorithm>
+
 namespace {
 
 constexpr TMessage minFmtString { "MinFmtString", "분" };
@@ -52,7 +54,8 @@ QString FormatPlayTimeText(
     const int64_t unit = plainNumbers ? 1 : 10'000'000;
     const int64_t total = duration / unit;
     const int64_t played = position / unit;
-    const int64_t shown = mode == RemainingTime ? total - played : played;
+    // Photos and stations have no end to count down to, and some files play on past the length that they state.
+    const int64_t shown = mode == RemainingTime && total > 0 ? std::max<int64_t>(total - played, 0) : played;
     const auto format = [&](int64_t value) { return FormatSecondsText(value, plainNumbers, minutesOnly); };
 
     QString text;

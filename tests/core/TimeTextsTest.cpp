@@ -27,6 +27,8 @@ TEST(TimeTexts, PlayTimes)
         return FormatPlayTimeText(mode, showPercent, false, duration * second, 150 * second);
     };
     EXPECT_EQ(text(RemainingTime, 600), "00:07:30(75.00%)");
+    EXPECT_EQ(text(RemainingTime, 149, false), "00:00:00");
+    EXPECT_EQ(text(RemainingTime, 0, false), "00:02:30");
     EXPECT_EQ(text(PlayedOfTotalTime, 600), "00:02:30/00:10:00(25.00%)");
     EXPECT_EQ(text(PlayedTime, 0), "00:02:30(0.00%)");
     EXPECT_EQ(text(5, 600), "(25.00%)");
