@@ -172,30 +172,32 @@ bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
 {
     const auto end = steady_clock::now() + patience;
     const TAddress name(address);
-    const int connection = MakeSocket();
-    if (connection < 0)
-        return false;
-
-    // When several start together, one is the first, and the others find it on their next try.
-    bool isConnected = false;
-    while (!isConnected && steady_clock::now() < end) {
-        isConnected = connect(connection, name.Get(), name.length) == 0;
-        if (isConnected)
-            break;
-        if ((errno == ENOENT || errno == ECONNREFUSED) && BecomeFirst())
-            break;
-        if (errno != EAGAIN && errno != EINTR) // EAGAIN: also when another one is about to be the first
-            break;
-        usleep(5000);
-    }
     QByteArray request;
     for (const QByteArray& argument : line.Arguments())
         request += argument + '\0';
     request += '\0';
-    const bool isDone =
-        isConnected && IsSameUser(connection) && SendAll(connection, request, end) && WasTaken(connection, end);
-    close(connection);
-    return isDone;
+
+    while (steady_clock::now() < end) {
+        const int connection = MakeSocket();
+        if (connection < 0)
+            return false;
+        if (connect(connection, name.Get(), name.length) == 0) {
+            const bool isOwn = IsSameUser(connection);
+            const bool isDone = isOwn && SendAll(connection, request, end) && WasTaken(connection, end);
+            close(connection);
+            if (isDone || !isOwn)
+                return isDone;
+            continue; // one that ends drops what it hasn't read: another one takes its place, or this one does
+        }
+        close(connection);
+        // When several start together, one is the first, and the others find it on their next try.
+        if ((errno == ENOENT || errno == ECONNREFUSED) && BecomeFirst())
+            return false;
+        if (errno != EAGAIN && errno != EINTR) // EAGAIN: also when another one is about to be the first
+            return false;
+        usleep(5000);
+    }
+    return false;
 }
 
 // ---- the first one --------------------------------------------------------------------------------

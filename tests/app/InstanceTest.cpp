@@ -60,6 +60,30 @@ TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
     EXPECT_TRUE(next.IsFirst());
 }
 
+TEST(Instance, OneThatEndsIsSucceededByWhoAskedItLast)
+{
+    const QString identity = Identity("ending");
+    int isThere[2];
+    ASSERT_EQ(pipe(isThere), 0);
+    const pid_t ending = fork();
+    if (ending == 0) {
+        TInstance first(identity);
+        const char answer = first.BecomeFirst();
+        (void)!write(isThere[1], &answer, 1);
+        usleep(50'000); // it is asked, and reads nothing any more
+        first.Resign();
+        _exit(answer);
+    }
+    char answer = 0;
+    ASSERT_EQ(read(isThere[0], &answer, 1), 1);
+    TInstance next(identity);
+    EXPECT_FALSE(next.SendCommandLineToInstance(Asking("/a.mkv")));
+    EXPECT_TRUE(next.IsFirst());
+    EXPECT_EQ(ResultOf(ending), 1);
+    close(isThere[0]);
+    close(isThere[1]);
+}
+
 TEST(Instance, OneThatWasKilledMakesWay)
 {
     const QString identity = Identity("killed");
