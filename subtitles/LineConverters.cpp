@@ -5,6 +5,7 @@
 #include "subtitles/SamiWriter.h"
 #include "subtitles/SubtitleTrack.h"
 
+#include <QHash>
 #include <QRegularExpression>
 
 #include <array>
@@ -398,6 +399,19 @@ QStringList ConvertLrcToSami(TTextLines source, const QString& className)
         sami.AddOpenCaption(start, text);
         written += text.size();
     };
+    QHash<int64_t, qsizetype> lineAt; // each time's text, in `sami`
+    const auto addLine = [&](int64_t start, const QString& text) {
+        const auto found = lineAt.constFind(start);
+        if (found == lineAt.constEnd() || sami.Lines[*found].size() > longestLine) {
+            add(start, text);
+            lineAt[start] = sami.Lines.size() - 1;
+        } else if (QString& line = sami.Lines[*found]; line == " ") {
+            line = text;
+        } else if (text != " " && text != line) { // a translation, or how the line is spoken
+            line += "<br>" + text;
+            written += text.size();
+        }
+    };
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 26) && written < mostCharacters; i++) {
         QStringView line = source[i].trimmed();
         if (line.size() > longestLine)
@@ -417,7 +431,7 @@ QStringList ConvertLrcToSami(TTextLines source, const QString& className)
         std::vector<TWord> words;
         const QString clean = TakeWordTags(line, words);
         for (const int64_t start : starts)
-            add(start, clean.isEmpty() ? " " : EscapeBrackets(clean)); // a time without words ends the verse
+            addLine(start, clean.isEmpty() ? " " : EscapeBrackets(clean)); // a time without words ends the verse
         for (size_t k = 0; k < words.size(); k++) {
             const qsizetype from = words[k].Position;
             if (from == 0 || !words[k].Start)

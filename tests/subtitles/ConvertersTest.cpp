@@ -62,6 +62,8 @@ TEST(SubtitleConverters, ReadTheirFormats)
           "}\n"
           "later { time { start: 1:30; stop: 2m; }; @ { \"x;y\" }; } /* { */",
             "5250 one  two/three|90000 x;y" },
+        { "[00:01.00]a\n[00:02.00]\n[00:02.00]c\n[00:01.00]b\n[00:02.00]\n[00:03.00]d\n[00:03.00]d\n",
+            "1000 a/b|2000 c|3000 d" },
     };
     for (const auto& [source, lines] : cases)
         EXPECT_EQ(TDocument(source).Lines(), lines) << source.toStdString();
