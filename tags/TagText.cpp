@@ -3,7 +3,56 @@
 #include "core/streams/ByteReader.h"
 #include "platform/text/CodePage.h"
 
+#include <algorithm>
+#include <optional>
+#include <vector>
+
+namespace {
+
 constexpr qsizetype longestTag = 10'000; // of lyrics
+
+// The letters of two bytes in a text, or nothing where other bytes stand between them. The last may be cut.
+template <class IsLetter> std::optional<std::vector<std::pair<uchar, uchar>>> Pairs(QByteArrayView bytes, IsLetter is)
+{
+    std::vector<std::pair<uchar, uchar>> pairs;
+    for (qsizetype i = 0; i < bytes.size(); i++) {
+        const uchar lead = uchar(bytes[i]);
+        if (lead < 0x80)
+            continue;
+        if (++i == bytes.size())
+            break;
+        pairs.emplace_back(lead, uchar(bytes[i]));
+        if (!is(lead, pairs.back().second))
+            return {};
+    }
+    return pairs;
+}
+
+// Words with kana, which begin with 0x82 and 0x83. In Western text these are signs, and no letter follows in this way.
+bool IsJapanese(QByteArrayView bytes)
+{
+    const auto pairs = Pairs(bytes, [](uchar lead, uchar trail) {
+        return (lead < 0xA0 || (lead >= 0xE0 && lead <= 0xFC)) && trail >= 0x40 && trail != 0x7F && trail <= 0xFC;
+    });
+    const auto isKana = [](const auto& pair) {
+        return (pair.first == 0x82 && pair.second >= 0x9F) || (pair.first == 0x83 && pair.second <= 0x96);
+    };
+    return pairs && pairs->size() > 2 && std::ranges::any_of(*pairs, isKana);
+}
+
+// Words of Hangul alone. Read as Western text, they have signs such as "³" and "¶" among their letters.
+bool IsKorean(QByteArrayView bytes)
+{
+    const auto pairs = Pairs(
+        bytes, [](uchar lead, uchar trail) { return lead >= 0xB0 && lead <= 0xC8 && trail >= 0xA1 && trail <= 0xFE; });
+    const auto isSign = [](uchar byte) {
+        return QByteArrayView("\xB1\xB2\xB3\xB5\xB6\xB8\xB9\xBC\xBD\xBE").contains(char(byte));
+    };
+    return pairs && pairs->size() > 1
+        && std::ranges::any_of(*pairs, [&](const auto& pair) { return isSign(pair.first) || isSign(pair.second); });
+}
+
+} // namespace
 
 QString TrimmedTag(const QString& text)
 {
@@ -15,7 +64,17 @@ QString TrimmedTag(const QString& text)
     return Shortened(text.sliced(start, end - start), longestTag);
 }
 
-QString TagText(QByteArrayView bytes) { return TrimmedTag(TextFromBytes(bytes)); }
+// Songs come from everywhere, and their titles are in the code page of where these were written.
+QString TagText(QByteArrayView bytes)
+{
+    if (ProcessCodePage() == "CP1252" && !IsUtf8(bytes)) {
+        if (IsJapanese(bytes))
+            return TrimmedTag(TextFromCodePage(bytes, "CP932"));
+        if (IsKorean(bytes))
+            return TrimmedTag(TextFromCodePage(bytes, "CP949"));
+    }
+    return TrimmedTag(TextFromBytes(bytes));
+}
 
 QString TagTextUtf8(QByteArrayView bytes)
 {

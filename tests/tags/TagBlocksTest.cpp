@@ -1,8 +1,10 @@
 // Tags as other programs write them, byte by byte.
+#include "platform/text/CodePage.h"
 #include "tags/ApeTag.h"
 #include "tags/Id3v1.h"
 #include "tags/Id3v2.h"
 #include "tags/OggVorbis.h"
+#include "tags/TagText.h"
 
 #include <QBuffer>
 #include <gtest/gtest.h>
@@ -165,4 +167,31 @@ TEST(ApeTag, StandsBeforeTheOldTag)
         EXPECT_EQ(tag.Album, QString(83, u'가'));
         EXPECT_EQ(tag.Track, 3);
     }
+}
+
+// Where the machine's own letters are Western ones.
+TEST(TagText, IsReadInTheCodePageOfItsWords)
+{
+    const QByteArray usual = ProcessCodePage();
+    SetProcessCodePage("CP1252");
+    const std::pair<const char*, const char*> songs[] = {
+        { "CP949", "사랑의 노래" },
+        { "CP949", "김가수 (Live)" },
+        { "CP949", "첫눈" },
+        { "CP932", "さくらさくら" },
+        { "CP932", "日本の歌手" },
+        { "CP932", "ラブ・ストーリー 2" },
+        { "CP1252", "Über Wälder" },
+        { "CP1252", "ÇÃO ÀÉ" },
+        { "CP1252", "¿Ávila? ¿Él? ¡Ñu!" },
+        { "CP1252", "‚Über den Wäldern‘" },
+        { "CP1252", "“Où est-elle ?” Ça m’étonne…" },
+        { "CP1252", "9½ Wochen à 20°, 5³" },
+        { "CP1252", "SMØRREBRØD ÆØÅ" },
+    };
+    for (const auto& [page, title] : songs)
+        EXPECT_EQ(TagText(BytesInCodePage(QString(title), page) + QByteArray(3, '\0')).toStdString(), title);
+    const QByteArray cut = BytesInCodePage(u"어느 봄날의 사랑 노래", "CP949").chopped(1);
+    EXPECT_TRUE(TagText(cut).startsWith("어느 봄날의 사랑 노"));
+    SetProcessCodePage(usual);
 }
