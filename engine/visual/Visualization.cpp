@@ -81,7 +81,8 @@ enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
 
 bool TVisualization::ComesWithMusic() const
 {
-    return IsRunning() && player.Options<TVisualOptions>().NotUseVisOnTray != Never;
+    return player.Subtitles->HasSubtitles()
+        || (IsRunning() && player.Options<TVisualOptions>().NotUseVisOnTray != Never);
 }
 
 bool TVisualization::IsWantedAtOpening()

@@ -306,6 +306,26 @@ TEST_F(MainForm, SongsLeaveTheWindowAloneWhicheverHaveCovers)
     }
 }
 
+TEST_F(MainForm, LyricsOpenAWindowThatWasFoldedForASongWithoutThem)
+{
+    const QString plain = Media("lyrics/plain.mp3", "-f lavfi -i sine=d=60"),
+                  sung = Media("lyrics/sung.mp3", "-f lavfi -i sine=d=60");
+    ASSERT_TRUE(WriteFile(Folder() + "/lyrics/sung.lrc", "[00:00.00]la\n"));
+    TCommandLine line;
+    line.Names = { plain };
+    const auto window = Started(line);
+    ASSERT_TRUE(Plays(*window, plain));
+    const TPlayer& player = window->Player();
+    for (const bool isFoldedByPerson : { false, true }) {
+        ASSERT_TRUE(player.Frame->IsMinimumSize());
+        player.Opening->PlayEntry(sung);
+        ASSERT_TRUE(Plays(*window, sung));
+        EXPECT_EQ(player.Frame->IsMinimumSize(), isFoldedByPerson);
+        if (!isFoldedByPerson)
+            player.Frame->ToggleMiniSize();
+    }
+}
+
 TEST_F(MainForm, AVisualisationOpensAFoldedWindowNoHigherThanUsual)
 {
     const QString song = Media("covers/plain.mp3", "-f lavfi -i sine=d=60"),
