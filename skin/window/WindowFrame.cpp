@@ -36,7 +36,8 @@ constexpr TMessage screenZoomIn { "ScreenZoomIn", "화면을 키웁니다." };
 constexpr TMessage screenZoomOut { "ScreenZoomOut", "화면을 줄입니다." };
 
 constexpr Qt::WindowStates largeStates = Qt::WindowFullScreen | Qt::WindowMaximized;
-constexpr int settlesAfter = 400; // ms without news from the window manager
+constexpr int settlesAfter = 400;  // ms without news from the window manager
+constexpr int entersWithin = 1000; // ms
 
 QSize Scaled(QSize size, int times, int by) { return { size.width() * times / by, size.height() * times / by }; }
 
@@ -118,6 +119,7 @@ void TWindowFrame::SetState(Qt::WindowStates state)
         EndFullScreenFirst(window);
     if (state & Qt::WindowMaximized)
         AllowMaximising(window);
+    entersUntil.setRemainingTime(state & Qt::WindowFullScreen ? entersWithin : 0);
     window.setWindowState(state);
     if (IsNormal() && restoredPlace)
         GoToRestoredPlace();
@@ -210,7 +212,7 @@ void TWindowFrame::StateChanged()
         return;
     settling.start();
     Post(this, [this] { // the window manager has its own idea of the place first
-        if (IsNormal() && isRestoreDue && restoredPlace && !skin.Layout().Mover.IsActive())
+        if (IsNormal() && isRestoreDue && restoredPlace && entersUntil.hasExpired() && !skin.Layout().Mover.IsActive())
             GoToRestoredPlace();
     });
 }

@@ -5,6 +5,7 @@
 #include "engine/Listeners.h"
 #include "skin/window/VideoLayout.h"
 
+#include <QDeadlineTimer>
 #include <QTimer>
 
 #include <memory>
@@ -91,6 +92,7 @@ private:
     std::optional<QRect> restoredPlace;
     bool isRestoreDue = false; // the window manager would choose another place
     QTimer settling;
+    QDeadlineTimer entersUntil;          // full screen; a window manager first reports what came before it
     std::function<void()> atNextPicture; // whose size a transform is about to change
     bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
