@@ -4,6 +4,8 @@
 #include "capture/recording/ShownTimes.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "core/texts/Placeholders.h"
+#include "platform/filters/CodecTypes.h"
+#include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -196,6 +198,14 @@ static double ShapeOf(const TCapturedPicture& picture)
     return picture.Size().width() * picture.Sample.Area.VertFactor / picture.Size().height();
 }
 
+static AVFieldOrder FieldsOf(const TWatchedSample& sample)
+{
+    const auto* header = sample.KeepsFields && sample.type ? sample.type->As<VideoInfoHeader2>() : nullptr;
+    if (!header || !(header->dwInterlaceFlags & AMINTERLACE_IsInterlaced))
+        return AV_FIELD_PROGRESSIVE;
+    return header->dwInterlaceFlags & AMINTERLACE_Field1First ? AV_FIELD_TT : AV_FIELD_BB;
+}
+
 void TClipWriter::Open(const TCapturedPicture& first)
 {
     const Time stated = first.Sample.type ? FrameTimeOf(*first.Sample.type) : 0;
@@ -204,7 +214,7 @@ void TClipWriter::Open(const TCapturedPicture& first)
 
     const AVRational shape = av_d2q(ShapeOf(first), 100'000);
     file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, first.Size(), { shape.num, shape.den }, stated,
-        first.View().matrix, first.View().transfer, file->WantsGlobalHeader() }));
+        first.View().matrix, first.View().transfer, FieldsOf(first.Sample), file->WantsGlobalHeader() }));
 
     // AVI has a place for a picture at every tick, and leaves those empty for which there is none.
     AVRational tick;

@@ -1,5 +1,6 @@
 #include "codecs/encoders/LibavcodecEncoder.h"
 
+#include "platform/filters/FfmpegVersions.h"
 #include "platform/graph/Formats.h"
 
 #include <QRegion>
@@ -72,6 +73,13 @@ QSize ShrunkToFit(AVCodecID id, QSize size)
     constexpr QSize largestH263(2048, 1152);
     const bool fits = id != AV_CODEC_ID_H263P || size.boundedTo(largestH263) == size;
     return fits ? size : CutToFit(id, size.scaled(largestH263, Qt::KeepAspectRatio));
+}
+
+// Two fields share their colours in pairs of rows, each.
+bool HasFields(AVCodecID id, QSize size)
+{
+    const bool isAble = id == AV_CODEC_ID_H264 || id == AV_CODEC_ID_MPEG2VIDEO || id == AV_CODEC_ID_MPEG4;
+    return isAble && size.height() % 4 == 0;
 }
 
 AVRational PixelShape(const TVideoEncoding& encoding, QSize used, QSize coded)
@@ -186,6 +194,10 @@ bool TLibavcodecEncoder::Open(const TVideoEncoding& encoding)
         context->level = 3; // in slices, so that several threads share a picture
         context->gop_size = 1;
     }
+    if (encoding.Fields != AV_FIELD_PROGRESSIVE && coded == givenSize && HasFields(encoder.Id, coded)) {
+        context->flags |= AV_CODEC_FLAG_INTERLACED_DCT;
+        context->field_order = encoding.Fields;
+    }
     if (encoding.HasGlobalHeader || fourCC == FourCC("avc1"))
         context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     if (!encoder.IsLossless)
@@ -218,6 +230,7 @@ bool TLibavcodecEncoder::EncodeFrame(Frame picture, double shape, TPackets& pack
     frame->color_trc = context->color_trc;
     frame->sample_aspect_ratio = context->sample_aspect_ratio;
     frame->quality = context->global_quality;
+    SetFields(*frame, context->flags & AV_CODEC_FLAG_INTERLACED_DCT, context->field_order == AV_FIELD_TT);
     frame->pts = count++;
     const QRect whole(0, 0, frame->width, frame->height);
     QRect place = whole;

@@ -15,6 +15,7 @@ struct TVideoEncoding {
     Time FrameDuration = 0;
     AVColorSpace Matrix = AVCOL_SPC_UNSPECIFIED;
     AVColorTransferCharacteristic Transfer = AVCOL_TRC_UNSPECIFIED;
+    AVFieldOrder Fields = AV_FIELD_PROGRESSIVE;
     bool HasGlobalHeader = false; // the container wants the stream's headers apart from its packets
 };
 

@@ -299,6 +299,29 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
     }
 }
 
+TEST(Recorders, AClipSaysWhichFieldOfItsPicturesComesFirst)
+{
+    const struct {
+        const char *Coding, *Order;
+        int Encoder; // MPEG-4, H.264 and MPEG-2
+    } cases[] = { { "-flags +ildct -top 1", "tt", 0 }, { "-flags +ildct -top 0", "bb", 1 },
+        { "-flags +ildct -top 1", "tt", 4 }, { "", "progressive", 1 } };
+    for (const auto& [coding, order, encoder] : cases) {
+        const QString film = Media(
+            QString(order) + ".mpg", "-f lavfi -i testsrc2=s=160x128:r=25:d=1.5 -c:v mpeg2video " + QString(coding));
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipEncoder.Set(encoder);
+        bench.PauseAt(film, second);
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        const QByteArray said =
+            Shell("ffprobe -v error -show_entries stream=field_order -of default=nw=1:nk=1 '" + bench.Out + "a.mkv'");
+        EXPECT_EQ(said.trimmed().toStdString(), order) << encoder;
+    }
+}
+
 TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
 {
     // AVI doesn't say when pictures are shown; H.265 is decoded by the machine's decoder.

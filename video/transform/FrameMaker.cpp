@@ -203,7 +203,8 @@ bool TFrameMaker::Show(const SampleRef& input, const std::shared_ptr<const TFram
 
 TWatchedSample TFrameMaker::Describe(const Sample& input, const TFramePlan& plan, bool isStill) const
 {
-    return { input, Position, plan.Shape.Colours.matrix, plan.CaptionArea(), false, isStill };
+    const bool keepsFields = plan.Geometry.ChangesNothing() && !plan.Settings.Filters.Deinterlaces;
+    return { input, Position, plan.Shape.Colours.matrix, plan.CaptionArea(), false, isStill, nullptr, keepsFields };
 }
 
 bool TFrameMaker::IsWatched(bool isStill) const
@@ -229,7 +230,9 @@ bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlana
     if (!isStill && Watchers[TVideoTransform::CapturePlain]) {
         capture = [&](const TPlanarImage& picture) {
             TWatchedSample sample = Describe(*input, plan, false);
+            sample.KeepsFields = plan.Geometry.ChangesNothing();               // no filter has seen it
             if (const TGeometry& geometry = plan.Geometry; geometry.Resizes) { // it is seen before that
+                sample.KeepsFields = geometry.Orientation == TOrientation {};
                 const QSizeF shown(geometry.Video.width() * geometry.PixelShape(), geometry.Video.height());
                 sample.Area = { geometry.Input, QRect({}, geometry.Input),
                     shown.width() / geometry.Input.width() * geometry.Input.height() / shown.height() };

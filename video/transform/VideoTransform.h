@@ -65,7 +65,8 @@ struct TWatchedSample : SampleProperties {
     bool HasCaptions = false; // they are drawn into it
     bool IsStill = false;     // it has come by before
     std::shared_ptr<const Frame> Decoded =
-        nullptr; // of a grabbed one that nothing has changed, and may have finer colours
+        nullptr;              // of a grabbed one that nothing has changed, and may have finer colours
+    bool KeepsFields = false; // the type says whether it has any
 };
 
 class TVideoTransform : public TransformFilter, public IVideoFrameStep {
