@@ -453,8 +453,10 @@ void TSideWindow::MainChanges(const QEvent& event)
     const SizeMove& mover = player.Skin->Layout().Mover;
     switch (event.type()) {
     case QEvent::Resize:
-    case QEvent::Move: // the player's own move may take a glued window beyond the screen
-        isToSettle |= event.type() == QEvent::Resize ? !mover.IsSizing() : !mover.IsActive() && !event.spontaneous();
+    case QEvent::Move: // unless a hand does it, a glued window may be taken beyond the screen
+        wasMainHeld = wasMainHeld || mover.IsActive() || (event.spontaneous() && IsMouseButtonDown());
+        isToSettle |= event.type() == QEvent::Resize ? !mover.IsSizing()
+                                                     : !mover.IsActive() && !(event.spontaneous() && wasMainHeld);
         if (isWindow() && isVisible())
             resting.start();
         break;

@@ -274,6 +274,30 @@ TEST_F(Window, WhileTheFilmIsOnTheDesktopThePlaylistStaysGluedToItsWindow)
     EXPECT_FALSE(Until([&] { return !isGlued(); }, 1000));
 }
 
+TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    const QRect monitor = form.screen()->availableGeometry();
+    const QPoint below(0, monitor.height() - 200);
+    player.Frame->SetPlace({ below, QSize(460, 200) });
+    player.PlayListSide->SetShown(true);
+    QWidget& list = *player.Skin->PlayListWindow;
+    const QPoint above = below - QPoint(0, list.height());
+    list.move(above);
+    ASSERT_TRUE(Until([&] { return area.ReadOptionInteger("PLTopPos", -1) == above.y(); }, 5000));
+    ASSERT_GE(area.ReadOptionInteger("PLCorner", -1), 0);
+
+    // As the keys for the halves of a screen do.
+    const auto moves = [&](QPoint to) {
+        form.windowHandle()->setPosition(to);
+        EXPECT_TRUE(Until([&] { return form.pos() == to; }, 5000));
+    };
+    moves({});
+    EXPECT_TRUE(Until([&] { return monitor.contains(list.geometry()); }, 5000)) << list.y();
+    moves(below);
+    EXPECT_TRUE(Until([&] { return list.pos() == above; }, 5000)) << list.y();
+}
+
 TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
 {
     player.Frame->Desktop().EnterDesktopMode();
