@@ -78,7 +78,7 @@ bool TTray::eventFilter(QObject* watched, QEvent* event)
 
 void TTray::Minimise()
 {
-    if (!options.MinToTray || !window.isMinimized() || !QSystemTrayIcon::isSystemTrayAvailable())
+    if (!options.MinToTray || !window.isMinimized() || IsDesktopShown() || !QSystemTrayIcon::isSystemTrayAvailable())
         return;
     isInTray = true;
     ShowIcon(true);

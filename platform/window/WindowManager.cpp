@@ -395,6 +395,14 @@ bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)
     return true;
 }
 
+bool IsDesktopShown()
+{
+    Display* display = ServerConnection();
+    const auto shown = display ? WindowProperty(display, DefaultRootWindow(display), "_NET_SHOWING_DESKTOP")
+                               : std::vector<unsigned long>();
+    return !shown.empty() && shown[0] != 0;
+}
+
 bool IsMouseButtonDown()
 {
     Display* display = ServerConnection();

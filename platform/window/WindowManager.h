@@ -54,4 +54,7 @@ void CorrectPlace(QWidget& window);
 // Goes on with a drag that began in the window. Without edges it moves. False: the manager doesn't do that.
 bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition);
 
+// Where all windows were put away together, and come back together if they are still there.
+bool IsDesktopShown();
+
 bool IsMouseButtonDown(); // also while the window manager holds the mouse
