@@ -73,10 +73,12 @@ public:
         if (front.segment) {
             xcb_shm_put_image(connection, window, gc, RowLength(front.sent), size.height(), 0, 0, size.width(),
                 size.height(), 0, 0, depth.bits, XCB_IMAGE_FORMAT_Z_PIXMAP, false, front.segment, 0);
-            front.read = xcb_get_input_focus(connection); // any answer says that what was sent before it is done
         } else {
             SendRows(front.sent);
         }
+        // Any answer says that what was sent before it is done. A slow line would fill up with pictures else, and every
+        // menu would wait behind them.
+        front.read = xcb_get_input_focus(connection);
         xcb_flush(connection);
     }
 
