@@ -170,6 +170,14 @@ void TOpening::FileWasRenamed(const QString& from, const QString& to)
     player.PlayList->FileWasRenamed(from, to);
     if (player.Now.FileName == from && !player.Now.IsOpening)
         TakeName(to);
+    const TSettingsKey identity = settings.OpenIdentity(), positions = identity.Open("LastPosition");
+    if (identity.ReadString("LastFileName") == from)
+        identity.WriteString("LastFileName", to);
+    const int place = positions.ReadInteger(from);
+    positions.DeleteValue(from);
+    positions.DeleteValue(to); // of another film that had this name
+    if (place > 0)
+        positions.WriteInteger(to, place);
 }
 
 void TOpening::TakeName(const QString& file)

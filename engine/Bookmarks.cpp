@@ -169,6 +169,18 @@ void TBookmarks::DeleteFileBookmarks(const QString& name)
     Change([name](TBookmarkFile& marks) { marks.Erase(name); });
 }
 
+void TBookmarks::FileWasRenamed(const QString& from, const QString& to)
+{
+    if (BookmarkFile().LinesOf(from).empty())
+        return;
+    Change([from, to](TBookmarkFile& marks) {
+        const TBookmarkFile::TLines lines = marks.LinesOf(from);
+        marks.Erase(from);
+        if (!lines.empty()) // another window may have removed them
+            marks.Section(to) = lines;
+    });
+}
+
 void TBookmarks::RemoveAll()
 {
     Change([](TBookmarkFile& marks) { marks.Clear(); });

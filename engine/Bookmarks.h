@@ -30,6 +30,7 @@ public:
 
     void Remove(const TBookmark& mark);
     void DeleteFileBookmarks(const QString& file);
+    void FileWasRenamed(const QString& from, const QString& to); // on the disk
     void RemoveAll();
     void RemoveMissing(std::function<void()> then); // those of local files that are gone; a worker looks
 

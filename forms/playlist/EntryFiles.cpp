@@ -3,7 +3,9 @@
 #include "core/AppPaths.h"
 #include "core/Browser.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/Bookmarks.h"
 #include "engine/EngineHost.h"
+#include "engine/History.h"
 #include "engine/Opening.h"
 #include "forms/playlist/PlayListSide.h"
 #include "forms/tools/ChoiceDialogs.h"
@@ -218,10 +220,13 @@ void AskToRenameFile(TPlayer& player)
         const auto error = std::make_shared<int>();
         player.PlayList->InBackground([error, from, to] { *error = RenameFile(from, to) ? 0 : errno; },
             [&player, error, from, to] {
-                if (*error)
+                if (*error) {
                     player.Host->ShowProblem(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
-                else
-                    player.Opening->FileWasRenamed(from, to);
+                    return;
+                }
+                player.Opening->FileWasRenamed(from, to);
+                player.Bookmarks->FileWasRenamed(from, to);
+                player.History->Store();
             });
     };
     const QString name = NameInFolder(from);

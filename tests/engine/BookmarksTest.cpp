@@ -70,6 +70,17 @@ TEST_F(Bookmarks, FilesWhoseNamesDifferInCaseHaveTheirOwn)
     EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == QStringList(small); }));
 }
 
+TEST_F(Bookmarks, GoWithARenamedFile)
+{
+    const QString song = Song("song.wav", 60), renamed = Folder() + "/renamed.wav";
+    TBookmarks marks(bench.Player);
+    PauseAt(song, 3 * second);
+    marks.AddBookmark();
+    marks.FileWasRenamed(song, renamed);
+    EXPECT_EQ(marks.Files(), QStringList(renamed));
+    EXPECT_TRUE(bench.Until([&] { return Stored().ReadString(renamed, u"00:00:03") == "3"; }));
+}
+
 TEST_F(Bookmarks, TheOldestFilesMakeRoomButNeverTheMarkedOne)
 {
     const QString song = Song("song.wav", 60);

@@ -101,6 +101,22 @@ TEST(Playing, APlaceThatNobodyAsksForIsNotKept)
     }
 }
 
+TEST(Playing, ARenamedFilmGoesOnWhereItWasLeft)
+{
+    const QString film = Film("long.mkv", 60), renamed = Folder() + "/renamed.mkv";
+    Bench bench([](TSettingsKey area) { area.WriteBool("SaveFilePosition", true); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->SeekTo(30 * second, { true, false });
+    bench.Opening->EnterIdleState();
+    const TSettingsKey identity = bench.Settings.OpenIdentity(), places = identity.Open("LastPosition");
+    const int place = places.ReadInteger(film);
+    ASSERT_GE(place, 3000);
+    bench.Opening->FileWasRenamed(film, renamed);
+    EXPECT_EQ(places.ReadInteger(renamed), place);
+    EXPECT_EQ(identity.ReadString("LastFileName"), renamed);
+}
+
 TEST(Playing, ThePlaceInAFilmOutlivesACrash)
 {
     const auto restore = qScopeGuard([before = TOpening::NotesPlaceEvery] { TOpening::NotesPlaceEvery = before; });
