@@ -146,7 +146,12 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
     const bool staysInside = !keepPosition || work.contains(before);
     const bool isAtRight = place.right() == work.right() && place.left() != work.left();
     const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
-    place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(MinimumSize()));
+    const QSize panels = Extent(true);
+    const int highest = work.height() - panels.height();
+    constexpr int withControls = 640;                    // so wide has room for all that one needs
+    if (size.height() > std::max(size.width(), highest)) // an upright film would stand between wide black bars
+        size.setWidth(std::min(size.width(), std::max(size.width() * highest / size.height(), withControls)));
+    place.setSize((size + panels).boundedTo(work.size()).expandedTo(MinimumSize()));
     if (isAtRight || (staysInside && place.right() > work.right()))
         place.moveRight(work.right());
     if (isAtBottom || (staysInside && place.bottom() > work.bottom()))

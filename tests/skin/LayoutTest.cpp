@@ -181,6 +181,19 @@ TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
     }
 }
 
+TEST_F(LayoutTest, AnUprightFilmHigherThanTheScreenHasAnUprightWindow)
+{
+    Host->Start(false);
+    Window.show();
+    const int high = QApplication::primaryScreen()->size().height();
+    Host->ResizeForVideo({ high * 19 / 10, high * 2 });
+    const QSize stage = Host->MainPanel().size();
+    EXPECT_LT(stage.height(), high);
+    EXPECT_NEAR(stage.width(), stage.height() * 0.95, 2);
+    Host->ResizeForVideo({ 1080, 1920 });
+    EXPECT_EQ(Host->MainPanel().width(), 640) << "its controls would be missing";
+}
+
 TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
 {
     const QRect work = QApplication::primaryScreen()->availableGeometry();
