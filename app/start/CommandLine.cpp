@@ -141,7 +141,9 @@ TCommandLine ParseLine(const QList<QByteArray>& arguments, const QString& folder
         const bool isPair = mark > 0 && !LookAt(argument);
         if (isPair)
             line.SubtitleFile = NameFromElsewhere(argument.sliced(mark + 1), folder);
-        const QString name = NameFromElsewhere(isPair ? argument.first(mark) : argument, folder);
+        const bool isInput = argument == '-' && !LookAt(argument);
+        const QString name =
+            isInput ? QString("/dev/stdin") : NameFromElsewhere(isPair ? argument.first(mark) : argument, folder);
         (IsSkinFile(name) ? line.Skins : line.Names) += name;
         if (ignored && !IsThere(name))
             *ignored += argument;
@@ -159,6 +161,13 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
 bool TCommandLine::OpensNothing() const
 {
     return Names.isEmpty() && Skins.isEmpty() && SubtitleFile.isEmpty() && Source == Files;
+}
+
+bool TCommandLine::ReadsPipe() const
+{
+    return std::ranges::any_of(Names, [](const QString& name) {
+        return name == "/dev/stdin" || name.startsWith("/dev/fd/") || name.startsWith("/proc/self/");
+    });
 }
 
 QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)

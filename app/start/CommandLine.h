@@ -17,6 +17,7 @@ struct TCommandLine {
     QList<QByteArray> Arguments() const;                                     // which mean the same in every folder
 
     bool OpensNothing() const; // whatever else is asked for, such as full screen
+    bool ReadsPipe() const;    // which only this process can read
     bool operator==(const TCommandLine&) const = default;
 
     QStringList Names; // files, folders and addresses; "*" and "?" may be wild

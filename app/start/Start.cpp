@@ -225,7 +225,7 @@ int StartPlayer(int argc, char** argv)
     });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
-    if (!TProfile::IsSingleInstance(settings))
+    if (!TProfile::IsSingleInstance(settings) || line.ReadsPipe())
         instance.BecomeFirst(); // other programs reach the oldest window
     else if (instance.SendCommandLineToInstance(line)) {
         Log("Another window is open, and does what was asked");

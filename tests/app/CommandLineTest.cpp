@@ -44,6 +44,14 @@ TEST(CommandLine, AFileIsNoSwitch)
     EXPECT_EQ(Parsed({ "/START", "soon" }).Start, 0);
 }
 
+TEST(CommandLine, APipeIsReadByTheStartThatHasIt)
+{
+    EXPECT_EQ(Parsed({ "-" }).Names, QStringList("/dev/stdin"));
+    for (const char* pipe : { "-", "/dev/stdin", "/dev/fd/63", "/proc/self/fd/0" })
+        EXPECT_TRUE(Parsed({ "a.mkv", pipe }).ReadsPipe()) << pipe;
+    EXPECT_FALSE(Parsed({ "a.mkv", "-a.mkv", "/dev/video0" }).ReadsPipe());
+}
+
 TEST(CommandLine, ATerminalIsAnswered)
 {
     EXPECT_EQ(Parsed({ "--help" }).Asks, TCommandLine::Usage);
