@@ -78,11 +78,14 @@ public:
             news->setEnabled(false);
             CloseWindow();
         });
-        for (const int signal : { SIGTERM, SIGINT, SIGHUP })
-            std::signal(signal, [](int number) {
+        for (const int signal : { SIGTERM, SIGINT, SIGHUP }) {
+            const auto before = std::signal(signal, [](int number) {
                 (void)!write(ends[1], "", 1);
                 std::signal(number, SIG_DFL); // who asks twice doesn't want to wait
             });
+            if (signal == SIGHUP && before == SIG_IGN) // "nohup" wants it to play on when the terminal closes
+                std::signal(signal, SIG_IGN);
+        }
         OutliveSessionManager();
     }
 
