@@ -6,6 +6,7 @@
 #include "commands/Shortcuts.h"
 #include "engine/Opening.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "forms/tools/ImageOffsetForm.h"
 #include "skin/window/GeometryOptions.h"
 #include "video/transform/TransformOptions.h"
@@ -23,10 +24,7 @@ constexpr const char* rotationRows[] = { "N902", "N1801", "N2701", "N3601" };
 
 } // namespace
 
-void TShapeNotice::ItemOpened()
-{
-    waits = player.Now.IsFilm && !player.Now.ShowsCover && !player.Opening->WasReopened();
-}
+void TShapeNotice::ItemOpened() { waits = !player.Opening->WasReopened(); }
 
 void TShapeNotice::Heartbeat(bool)
 {
@@ -39,6 +37,9 @@ void TShapeNotice::Heartbeat(bool)
 
 QString TShapeNotice::Text() const
 {
+    const QString silence = Silence();
+    if (!player.Now.IsFilm || player.Now.ShowsCover)
+        return silence;
     const auto& shape = player.Options<TGeometryOptions>();
     const int ratio = shape.AutoCalPersist ? -1 : shape.PersistScreen - firstFixedRatio;
     const int rotation = player.Options<TVideoFilterSettings>().RotateImage - 1;
@@ -58,7 +59,19 @@ QString TShapeNotice::Text() const
     if (sound.AudioRmLeft != sound.AudioRmRight && !player.Options<TAudioOptions>().IgnoreAudioFilter)
         lines << isStillOn.With(caption(sound.AudioRmLeft ? "N439" : "N438"),
             caption("AudioControlMenu") + " > " + caption("AudioSelectMenu"));
+    if (!silence.isEmpty())
+        lines << silence;
     return lines.join(u'\n');
+}
+
+QString TShapeNotice::Silence() const
+{
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    const QString silence = devices.SilenceOf(devices.NumberFor(player.Now.IsDisc));
+    if (silence.isEmpty() || player.Now.Sound.Type.isEmpty())
+        return {};
+    return isStillOn.With(
+        silence, player.Menus->Caption("AudioControlMenu") + " > " + player.Menus->Caption("AudioRenSelMenu"));
 }
 
 // Those that could be taken for the film's own.

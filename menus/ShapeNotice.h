@@ -1,5 +1,5 @@
 // A ratio, a rotation, a mirrored or grey picture and a single channel that were chosen for one film hold for all later
-// ones. A message says so when they open.
+// ones, and a device that plays nothing also for songs. A message says so when they open.
 #pragma once
 
 #include "engine/Listeners.h"
@@ -17,7 +17,8 @@ private:
     void ItemOpened() override;
     void ItemCloses() override { waits = false; }
     void Heartbeat(bool isSlow) override;
-    QString Text() const; // empty: the film is as it was made
+    QString Text() const;    // empty: the film is as it was made
+    QString Silence() const; // empty: the item can be heard, or has no sound
     QString PictureEffects() const;
 
     TPlayer& player;

@@ -78,3 +78,9 @@ QString TSoundDeviceOptions::IdOf(int number)
         Keep(present);
     return found->second.id;
 }
+
+QString TSoundDeviceOptions::SilenceOf(int number)
+{
+    const QString id = IdOf(number);
+    return id == DecodedSilence ? decodedSilence.Text() : id == RawSilence ? rawSilence.Text() : QString();
+}

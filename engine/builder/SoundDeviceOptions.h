@@ -31,4 +31,5 @@ struct TSoundDeviceOptions : TOptionGroup {
     int NumberFor(bool isDVD) const { return isDVD && DVDAudioDevice ? DVDAudioDevice : AudioOutDevice; }
     // The device's id; without a number, or for one that none ever had, that of the usual one. May ask the machine.
     QString IdOf(int number);
+    QString SilenceOf(int number); // what a person reads for one that plays nothing; empty for all others
 };

@@ -3,6 +3,7 @@
 #include "commands/MessageOptions.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/TransformSetup.h"
 #include "forms/playlist/PlayListSide.h"
@@ -198,6 +199,15 @@ TEST_F(Window, NamesWhatAnEarlierFilmHasLeftOn)
         const QString text = player.Messages->Text();
         return text.contains(player.Menus->Caption("N119")) && text.contains(player.Menus->Caption("N439"));
     }));
+}
+
+TEST_F(Window, ASongThatPlaysIntoNothingSaysSo)
+{
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    devices.SoundDeviceIds.Set("1\tnull\tNothing\n");
+    devices.AudioOutDevice.Set(1);
+    trial.Open(Media("unheard.wav", "-f lavfi -i sine=d=60"));
+    EXPECT_TRUE(Until([&] { return player.Messages->Text().contains(player.Menus->Caption("AudioRenSelMenu")); }));
 }
 
 TEST_F(Window, ADeadChannelLeavesFullScreenAndItsKeysAlone)
