@@ -26,6 +26,7 @@
 #include <QDeadlineTimer>
 #include <QEvent>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QScreen>
 
 #include <malloc.h>
@@ -36,8 +37,9 @@ constexpr TMessage screenZoomIn { "ScreenZoomIn", "화면을 키웁니다." };
 constexpr TMessage screenZoomOut { "ScreenZoomOut", "화면을 줄입니다." };
 
 constexpr Qt::WindowStates largeStates = Qt::WindowFullScreen | Qt::WindowMaximized;
-constexpr int settlesAfter = 400;  // ms without news from the window manager
-constexpr int entersWithin = 1000; // ms
+constexpr int settlesAfter = 400;         // ms without news from the window manager
+constexpr int entersWithin = 1000;        // ms
+constexpr int monitorsSettleAfter = 1000; // ms; the desktop arranges them and may move windows itself
 
 QSize Scaled(QSize size, int times, int by) { return { size.width() * times / by, size.height() * times / by }; }
 
@@ -70,6 +72,20 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this] { // perhaps the one that a full screen will leave
         if (restoredPlace)
             restoredPlace = IntoWorkArea(*restoredPlace);
+    });
+    // After a projector's cable was loose the film goes on there. A window manager needs time between the steps.
+    connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen* added) {
+        QTimer::singleShot(monitorsSettleAfter, this, [this, monitor = QPointer(added)] {
+            const bool isBack = monitor && monitor->geometry() == filledMonitor;
+            const bool isThere = filledMonitor.contains(window.geometry().center()); // by the window manager
+            if (!isBack || isThere || !IsFullScreen() || window.isMinimized())
+                return;
+            BecomeNormal();
+            QTimer::singleShot(monitorsSettleAfter, this, [this, monitor] {
+                if (monitor && IsNormal())
+                    FillMonitor(*monitor);
+            });
+        });
     });
 
     const auto takeOptions = [this] {
@@ -146,9 +162,15 @@ void TWindowFrame::EnterFullScreen(TFullScreen kind)
     layout.SetFullScreenKind(kind);
     if (IsFullScreen())
         return;
-    sticky->Alone([this] {
+    FillMonitor(FullScreenMonitor());
+}
+
+void TWindowFrame::FillMonitor(const QScreen& monitor)
+{
+    filledMonitor = monitor.geometry();
+    sticky->Alone([&] {
         // A window manager fills the monitor on which the window stands.
-        if (const QScreen& monitor = FullScreenMonitor(); &monitor != window.screen()) {
+        if (&monitor != window.screen()) {
             BecomeNormal();
             restoredPlace = restoredPlace.value_or(window.geometry());
             isRestoreDue = true;

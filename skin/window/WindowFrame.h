@@ -73,6 +73,7 @@ private:
     void GoToRestoredPlace();
     QRect PlaceToAppearAt(const QRect& whole) const;
     QScreen& FullScreenMonitor() const;
+    void FillMonitor(const QScreen& monitor);
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;
     void ShrinkForSound();
@@ -93,6 +94,7 @@ private:
     bool isRestoreDue = false; // the window manager would choose another place
     QTimer settling;
     QDeadlineTimer entersUntil;          // full screen; a window manager first reports what came before it
+    QRect filledMonitor;                 // by the last full screen
     std::function<void()> atNextPicture; // whose size a transform is about to change
     bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
