@@ -3,6 +3,7 @@
 #include "capture/CaptureFiles.h"
 #include "codecs/audio/LibAVCodecAudio.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
+#include "platform/text/Files.h"
 #include "tests/capture/Probes.h"
 #include "video/transform/PictureTypes.h"
 #include "video/transform/Planes.h"
@@ -12,6 +13,7 @@
 #include <cmath>
 #include <csignal>
 #include <future>
+#include <thread>
 
 namespace {
 
@@ -272,6 +274,21 @@ TEST(AudioEncoders, Ac3KeepsEachSpeakerInItsPlace)
         for (int channel = 0; channel < channels; channel++)
             EXPECT_NEAR(peaks[size_t(channel)], 4000 * (channel + 1), 500);
     }
+}
+
+TEST(Recording, IntoAFileThatHasGoneHasFailed)
+{
+    const QString name = NewFolder() + "a.wav";
+    const auto recording = TRecording::Start(MakeSoundWriter(name, { WavSound }), [](const TRecording&) {});
+    TSoundBlock block;
+    block.Assign({ 8000, 1 }, std::vector<int16_t>(8000));
+    recording->TakeSound(std::move(block), 0);
+    while (!FileExists(name))
+        std::this_thread::yield();
+    RemoveFile(name);
+    recording->Stop();
+    recording->WaitUntilOver();
+    EXPECT_TRUE(recording->Progress().Failure.contains(name));
 }
 
 TEST(Recording, ASlowWriterLosesPicturesButNoSound)
