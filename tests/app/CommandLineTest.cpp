@@ -4,6 +4,7 @@
 #include "playlist/FindNames.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -89,6 +90,7 @@ TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
 TEST(CommandLine, TheToolkitLoadsNothingThatALineNames)
 {
     const QTemporaryDir folder;
+    const auto goBack = qScopeGuard([before = QDir::currentPath()] { QDir::setCurrent(before); });
     ASSERT_TRUE(QDir::setCurrent(folder.path()));
     for (const char* file : { "-platformpluginpath", "-name" })
         ASSERT_TRUE(WriteFile(file, "x"));
