@@ -19,6 +19,7 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
+#include "subtitles/CaptionOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 
@@ -333,13 +334,17 @@ TEST_F(MainForm, LyricsOpenAWindowThatWasFoldedForASongWithoutThem)
     const auto window = Started(line);
     ASSERT_TRUE(Plays(*window, plain));
     const TPlayer& player = window->Player();
-    for (const bool isFoldedByPerson : { false, true }) {
+    for (const auto& [areLyricsShown, isFoldedByPerson] :
+        { std::pair(false, false), { true, false }, { true, true } }) {
         ASSERT_TRUE(player.Frame->IsMinimumSize());
+        player.Options<TCaptionOptions>().Visible.Set(areLyricsShown);
         player.Opening->PlayEntry(sung);
         ASSERT_TRUE(Plays(*window, sung));
-        EXPECT_EQ(player.Frame->IsMinimumSize(), isFoldedByPerson);
-        if (!isFoldedByPerson)
+        EXPECT_EQ(player.Frame->IsMinimumSize(), isFoldedByPerson || !areLyricsShown);
+        if (!player.Frame->IsMinimumSize())
             player.Frame->ToggleMiniSize();
+        player.Opening->PlayEntry(plain);
+        ASSERT_TRUE(Plays(*window, plain));
     }
 }
 
