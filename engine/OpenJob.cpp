@@ -4,7 +4,6 @@
 #include "core/Extensions.h"
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
-#include "engine/ArchiveList.h"
 #include "engine/ContainerFile.h"
 #include "engine/MediaLibraries.h"
 #include "engine/ServerCertificate.h"
@@ -32,6 +31,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <set>
 
 namespace {
 
@@ -280,6 +280,18 @@ int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entr
     return hasFilm ? int(std::ranges::count_if(CollectPictures(place), std::not_fn(IsPoster))) : 0;
 }
 
+bool IsAnyNamedAfter(const QStringList& subtitles, const QStringList& media)
+{
+    std::set<QString> names;
+    for (const QString& name : subtitles)
+        names.insert(FoldedName(name));
+    return std::ranges::any_of(media, [&](const QString& name) {
+        const QString start = FoldedName(WithExtension(name, u"."));
+        const auto found = names.lower_bound(start);
+        return found != names.end() && found->startsWith(start);
+    });
+}
+
 // Films that are numbered like a photo are no series with it. Where photos count as media they have each other.
 bool TListJob::IsPhotoAlone() const
 {
@@ -289,7 +301,7 @@ bool TListJob::IsPhotoAlone() const
 
 void TListJob::Run()
 {
-    TakeSubtitleArchive();
+    TakeSubtitleArchives();
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();
@@ -314,18 +326,22 @@ void TListJob::Run()
     IsMissing = isFile && Names == QStringList(First) && IsGone(First);
 }
 
-void TListJob::TakeSubtitleArchive()
+void TListJob::TakeSubtitleArchives()
 {
-    if (!SubtitleFile.isEmpty())
+    QStringList archives;
+    Names.removeIf([&](const QString& name) {
+        const bool isOne = Lists.IsSubtitleArchive(name);
+        if (isOne)
+            archives += name;
+        return isOne;
+    });
+    if (archives.isEmpty())
         return;
-    const auto found = std::ranges::find_if(
-        Names, [&](const QString& name) { return IsSubtitleArchive(name, Lists.MediaFileMask, SubtitleMask); });
-    if (found == Names.end())
-        return;
-    SubtitleFile = *found;
-    Names.erase(found);
-    if (First == SubtitleFile)
-        First.clear();
+    const bool findTheirOwn = EachFindsItsOwn || (Names.size() > 1 && IsAnyNamedAfter(archives, Names));
+    if (SubtitleFile.isEmpty() && !findTheirOwn)
+        SubtitleFile = archives.front();
+    if (First.isEmpty() || archives.contains(First)) // a film that is left alone plays, not the first of its series
+        First = Names.size() == 1 ? Names.front() : QString();
 }
 
 void TListJob::AddName(const QString& name)

@@ -90,6 +90,9 @@ QString WhyNothingPlaysIn(const QString& folder);
 // How many photos beside its films aren't among its entries. Posters don't count, nor covers beside music.
 int PhotosLeftOut(const QString& folder, const std::vector<TPlayListEntry>& entries, const QString& musicTypes);
 
+// "film.kor.smi" belongs to "film.avi".
+bool IsAnyNamedAfter(const QStringList& subtitles, const QStringList& media);
+
 // Names that a person has chosen, as entries of the playlist.
 struct TListJob : TJob {
     void Run() override;
@@ -102,9 +105,10 @@ struct TListJob : TJob {
     bool WholeFolder = false;
     TPlayListSettings Lists;
     QString SubtitleMask;
-    QString MusicTypes;   // "MP3;OGG"
-    QString SubtitleFile; // goes with what plays; without names its film is looked for
-    QString LastFilm;     // with which that subtitle was used before
+    QString MusicTypes;           // "MP3;OGG"
+    QString SubtitleFile;         // goes with what plays; without names its film is looked for
+    QString LastFilm;             // with which that subtitle was used before
+    bool EachFindsItsOwn = false; // of several films: subtitles mustn't stay with the one that plays first
 
     std::vector<TPlayListEntry> Entries;
     QString FolderProblem;  // of one without anything that plays
@@ -113,7 +117,7 @@ struct TListJob : TJob {
     bool HasOnlySubtitles = false;
 
 private:
-    void TakeSubtitleArchive();
+    void TakeSubtitleArchives();
     bool IsPhotoAlone() const;
     void FindFilm();
     void AddName(const QString& name);

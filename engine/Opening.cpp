@@ -188,6 +188,9 @@ TPlayListSettings TOpening::ListSettings() const
     list.MediaFileMask = FileTypes.GetMediaFileMask();
     list.PlayListExtFilterMsg = SplitNames(FileTypes.PlayList.Extensions).join(';');
     list.ReadList = [mask = list.MediaFileMask](const QString& name) { return EntriesOfListOrArchive(name, mask); };
+    list.IsSubtitleArchive = [mask = list.MediaFileMask,
+                                 subtitles = SplitNames(FileTypes.Subtitle.Extensions).join(';')](
+                                 const QString& name) { return IsSubtitleArchive(name, mask, subtitles); };
     return list;
 }
 
@@ -207,25 +210,15 @@ bool TOpening::TakeWithoutListing(const QStringList& names)
     return true;
 }
 
-// "film.kor.smi" belongs to "film.avi".
-static bool IsNamedAfter(const QString& subtitle, const QString& media)
-{
-    return FoldedName(subtitle).startsWith(FoldedName(WithExtension(media, u".")));
-}
-
 std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
 {
     const auto made = std::make_shared<TListJob>();
-    for (const QString& name : names) {
-        if (!FileTypes.IsSubtitleFileName(name))
-            made->Names += name;
-        else if (made->SubtitleFile.isEmpty())
-            made->SubtitleFile = name;
-    }
-    // Of several files, each finds its own later. They mustn't stay with the one that plays first.
-    const auto isOwner = [&](const QString& name) { return IsNamedAfter(made->SubtitleFile, name); };
-    if (made->Names.size() > 1 && !made->SubtitleFile.isEmpty() && std::ranges::any_of(made->Names, isOwner))
-        made->SubtitleFile.clear();
+    QStringList subtitles;
+    for (const QString& name : names)
+        (FileTypes.IsSubtitleFileName(name) ? subtitles : made->Names) += name;
+    made->EachFindsItsOwn = made->Names.size() > 1 && IsAnyNamedAfter(subtitles, made->Names);
+    if (!made->EachFindsItsOwn)
+        made->SubtitleFile = subtitles.value(0);
     made->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
     made->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     made->Lists = ListSettings();

@@ -37,7 +37,7 @@ void AddMedia(
         std::vector<TPlayListEntry> listed;
         if (IsPlaylistFile(name, false, settings))
             listed = settings.ReadList(name);
-        if (listed.empty())
+        if (listed.empty() && !settings.IsSubtitleArchive(name))
             listed.push_back({ name });
         std::ranges::move(listed, std::back_inserter(found));
     }
@@ -192,7 +192,7 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     if (!IsPlaylistFile(name, true, settings) && !MayBeDiscImage(name))
         return {};
     std::vector<TPlayListEntry> listed = settings.ReadList(name);
-    return listed.empty() ? std::nullopt : std::optional(std::move(listed));
+    return listed.empty() && !settings.IsSubtitleArchive(name) ? std::nullopt : std::optional(std::move(listed));
 }
 
 // A show that is to begin with a damaged photo begins with another one, so nobody would get past it.

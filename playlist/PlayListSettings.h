@@ -21,4 +21,7 @@ struct TPlayListSettings {
 
     // What a list holds; nothing: it is an item itself. The engine puts its own reader here, which knows archives too.
     std::function<std::vector<TPlayListEntry>(const QString& fileName)> ReadList = EntriesOfListFile;
+
+    // An archive of subtitles lies beside its film, and is no entry itself.
+    std::function<bool(const QString& fileName)> IsSubtitleArchive = [](const QString&) { return false; };
 };

@@ -123,7 +123,7 @@ TEST(Subtitles, OfOneAmongSeveralFilesStayWithIt)
     const QString first = Song("several/a.wav", 2), second = Song("several/b.wav", 2);
     const QString own = Text("several/b.KOR.srt", subRip), other = Text("several/other.srt", subRip);
     Bench bench;
-    bench.Opening->OpenFileList({ second, own, first });
+    bench.Opening->OpenFileList({ second, other, own, first });
     ASSERT_TRUE(bench.Plays(first));
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, "");
     bench.Opening->OpenFileList({ first, second, other });
@@ -160,6 +160,31 @@ TEST(Subtitles, OfAnArchiveJoinTheFilm)
     EXPECT_TRUE(has("a.srt"));
     EXPECT_EQ(bench.Opened.size(), 1);
     EXPECT_TRUE(bench.Player.Now.FileName == film && bench.Problems.isEmpty() && bench.Reports.isEmpty());
+}
+
+TEST(Subtitles, InArchivesArentPlayedAsFilms)
+{
+    const QString first = Song("beside/episode1.wav", 5), second = Song("beside/episode2.wav", 5);
+    const QString folder = Folder() + "/beside";
+    Text("beside/of all.srt", subRip);
+    Shell("cd '" + folder + "' && zip -q 'all.zip' *.srt && zip -qm episode2.zip *.srt");
+    const QString all = folder + "/all.zip", own = folder + "/episode2.zip";
+    struct {
+        QStringList Chosen;
+        QString Plays;
+        const char* Subtitles;
+    } const cases[] = {
+        { { folder }, first, "" },
+        { { all, first, own, second }, first, "" },
+        { { second, all }, second, "of all.srt" },
+    };
+    for (const auto& tried : cases) {
+        Bench bench;
+        bench.Opening->OpenFileList(tried.Chosen);
+        ASSERT_TRUE(bench.Plays(tried.Plays)) << tried.Chosen.join(' ').toStdString();
+        EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == tried.Subtitles; }));
+        EXPECT_EQ(bench.List.Count(), 2);
+    }
 }
 
 TEST(Subtitles, ShowOnAPausedPictureByBothPaths)
