@@ -3,6 +3,7 @@
 #include "engine/Player.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/WindowManager.h"
+#include "playlist/FolderFiles.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/controls/SkinSplitter.h"
@@ -149,7 +150,8 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
     const QSize panels = Extent(true);
     const int highest = work.height() - panels.height();
     constexpr int withControls = 640;                    // so wide has room for all that one needs
-    if (size.height() > std::max(size.width(), highest)) // an upright film would stand between wide black bars
+    const bool isPhoto = IsPhoto(player.Now().FileName); // the next one may lie, and the window would jump to and fro
+    if (!isPhoto && size.height() > std::max(size.width(), highest)) // it would stand between wide black bars
         size.setWidth(std::min(size.width(), std::max(size.width() * highest / size.height(), withControls)));
     place.setSize((size + panels).boundedTo(work.size()).expandedTo(MinimumSize()));
     if (isAtRight || (staysInside && place.right() > work.right()))

@@ -192,6 +192,12 @@ TEST_F(LayoutTest, AnUprightFilmHigherThanTheScreenHasAnUprightWindow)
     EXPECT_NEAR(stage.width(), stage.height() * 0.95, 2);
     Host->ResizeForVideo({ 1080, 1920 });
     EXPECT_EQ(Host->MainPanel().width(), 640) << "its controls would be missing";
+
+    Player.Open("/a.jpg", true);
+    Host->ResizeForVideo({ 3000, 4000 });
+    const QSize upright = Window.size();
+    Host->ResizeForVideo({ 4000, 3000 });
+    EXPECT_EQ(Window.size(), upright) << "turning over photos would make it jump";
 }
 
 TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
