@@ -336,7 +336,9 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     TModePosition position;
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen() && !isFullForNext;
-    position.Place = position.IsMaximised || window.isFullScreen() ? window.normalGeometry() : Place();
+    position.Place = Place();
+    if ((position.IsMaximised || window.isFullScreen()) && position.Place == window.geometry()) // none is due
+        position.Place = window.normalGeometry();
     position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
@@ -358,11 +360,11 @@ void TSkinHost::RestorePosition(const TModePosition& position)
 {
     if (!position.IsFullScreen && !position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowNoState);
-    if (!window.isFullScreen() && !window.isMaximized()) {
+    const bool isNormal = !window.isFullScreen() && !window.isMaximized();
+    if (isNormal || (position.IsFullScreen && window.isFullScreen())) // then it goes there when it is left
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
-        if (window.pos() == position.Place.topLeft())
-            MovedAway({ position.Home, position.Place.size() }, window.pos());
-    }
+    if (isNormal && window.pos() == position.Place.topLeft())
+        MovedAway({ position.Home, position.Place.size() }, window.pos());
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)

@@ -111,7 +111,10 @@ void TWindowFrame::JoinSkin()
     };
     skin.ConstrainSize = [this](QSize size, Qt::Edges dragged) { return ConstrainWindowSize(size, dragged); };
     skin.SetPlace = [this](const QRect& place, bool isAlone) {
-        if (isAlone)
+        if (!IsNormal()) {
+            restoredPlace = place;
+            isRestoreDue = true;
+        } else if (isAlone)
             sticky->Alone([&] { SetPlace(place); });
         else
             SetPlace(place);

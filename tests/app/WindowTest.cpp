@@ -127,6 +127,21 @@ TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
     }
 }
 
+TEST_F(Window, AFilmAskedForInFullScreenAfterASongLeavesItForItsOwnPlace)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    player.Options<TWindowOptions>().PlayScreenSize.Set(TWindowOptions::CurrentSize);
+    const QRect place = form.geometry();
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    ASSERT_TRUE(player.Frame->IsMinimumSize());
+    player.Frame->EnterFullScreen();
+    player.Skin->FullScreenIsForNextItem();
+    trial.Enter(Film);
+    ASSERT_TRUE(player.Frame->IsFullScreen());
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return form.geometry() == place; }, 5000)) << form.height();
+}
+
 TEST_F(Window, ASongIsSeenWhereAFilmReachedAboveTheScreen)
 {
     player.Frame->SetPlace({ { 150, -300 }, form.size() });
