@@ -29,6 +29,8 @@ struct TArchiveNames {
 std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is no archive
 {
     const QString extension = ExtensionOfFile(fileName).toUpper();
+    if (extension != u".ZIP" && extension != u".RAR") // before any look at the file: on a server each takes long
+        return {};
     if (IsPipe(fileName)) // nobody can seek there
         return {};
     if (extension == u".ZIP") {
@@ -36,13 +38,10 @@ std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is
         zip.Open(fileName);
         return TArchiveNames { TArchiveEntry::Zip, fileName, zip.GetFileNames(true) };
     }
-    if (extension == u".RAR") {
-        TRARReader rar;
-        const QString first = FirstRarVolume(fileName); // its entries are those of all, and listed once
-        rar.OpenArchive(first);
-        return TArchiveNames { TArchiveEntry::Rar, first, rar.GetFileList() };
-    }
-    return {};
+    TRARReader rar;
+    const QString first = FirstRarVolume(fileName); // its entries are those of all, and listed once
+    rar.OpenArchive(first);
+    return TArchiveNames { TArchiveEntry::Rar, first, rar.GetFileList() };
 }
 
 std::vector<TPlayListEntry> MediaIn(
