@@ -180,8 +180,9 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
     const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(id);
     const auto track = NewSubtitleDocument(*player.Settings);
     const auto isOutdated = std::make_shared<bool>();
-    const auto read = [track, isOutdated, name = DraftOf(id), file = key.ReadString("File"),
-                          source = key.ReadBinaryData("Source")] {
+    const QString file = key.ReadString("File"); // no path: it is no file of its own
+    const auto read = [track, isOutdated, name = DraftOf(id), file,
+                          source = file.startsWith(u'/') ? key.ReadBinaryData("Source") : QByteArray()] {
         if (const auto bytes = ReadFile(name))
             track->LoadFromText(DecodeSubtitleText(*bytes, {}), name);
         const auto bytes = source.isEmpty() ? std::nullopt : ReadFile(file);
@@ -192,7 +193,7 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
     player.PlayList->InBackground(read, [=, this] {
         if (track->Classes.empty() || OpenFilm(player) != film)
             return;
-        track->FileName = key.ReadString("File");
+        track->FileName = file;
         track->Encoding = key.ReadBinaryData("Encoding");
         track->IsPart = key.ReadBool("IsPart");
         track->IsTyped = key.ReadBool("IsTyped");
@@ -229,13 +230,16 @@ void TEditedTracks::ItemOpened()
     Ask();
 }
 
-// In place of its file's track. What a stream has given so far stands beside the stream.
+// In place of its file's track, or of the lyrics in the song's tag. What a stream has given so far stands beside the
+// stream.
 void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
 {
     if (!Find(edited.Track))
         all.push_back(edited);
     const auto isItsFile = [&](const auto& other) {
-        return !other->IsStream && !FileOfTrack(*edited.Track).isEmpty() && other->FileName == edited.Track->FileName;
+        const TSubtitleTrack& track = *edited.Track;
+        const bool hasPlace = !FileOfTrack(track).isEmpty() || track.FileName == "Lyric";
+        return !other->IsStream && hasPlace && other->FileName == track.FileName;
     };
     const TSubtitleSet& shown = player.Subtitles->Set();
     const auto file = std::ranges::find_if(shown.Tracks, isItsFile);

@@ -70,6 +70,31 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
 }
 
+TEST_F(EditedTracks, ShowInPlaceOfTheLyricsInASongsTag)
+{
+    const QString song = Media("tagged.flac", "-f lavfi -i sine=d=30 -metadata LYRICS='[00:01.00]old\n[00:09.00]end'");
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    const auto says = [&](const QString& text) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == text;
+    };
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song) && says("old"));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    for (const bool isNewStart : { false, true }) {
+        bench.Opening->CloseMedia();
+        ASSERT_TRUE(TOpening::AllGone(60 * second));
+        if (isNewStart) {
+            edited.reset();
+            edited.emplace(bench.Player);
+        }
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        EXPECT_TRUE(bench.Until([&] { return says("new"); }));
+        EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 1u);
+    }
+}
+
 TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
 {
     const QString film = Film("edited/film.mkv", 30);
