@@ -105,7 +105,7 @@ TFileDialog::TFileDialog(const char* dialogName, const TFileQuestion& question, 
 void TFileDialog::AddWays()
 {
     path = new QComboBox(this);
-    connect(path, &QComboBox::textActivated, this, &TFileDialog::GoTo);
+    connect(path, &QComboBox::activated, this, [this](int row) { GoTo(path->itemData(row).toString()); });
     QBoxLayout& line = AddField("Path", lookIn, *path);
     line.setStretchFactor(path, 1);
     const auto add = [&](QStyle::StandardPixmap icon, const char* hint, QKeySequence keys,
@@ -243,7 +243,7 @@ void TFileDialog::FolderChanged()
     ShowMarked();
     path->clear();
     for (QString each = Folder();; each = FolderOfFile(each.chopped(1))) {
-        path->addItem(style()->standardIcon(QStyle::SP_DirIcon), each);
+        path->addItem(style()->standardIcon(QStyle::SP_DirIcon), ReadableNames(each), each);
         if (each.size() <= 1)
             break;
     }

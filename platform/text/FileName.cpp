@@ -129,8 +129,12 @@ QString ReadableNames(const QString& written)
     if (text.size() <= longest && text.isValidUtf16())
         return text;
     QStringList lines = text.split('\n');
-    for (QString& line : lines)
-        line = Shortened(TextFromBytes(NativeName(line)), longest);
+    for (QString& line : lines) {
+        QStringList parts = line.split('/'); // an old folder may lie in one that was named today
+        for (QString& part : parts)
+            part = TextFromBytes(NativeName(part));
+        line = Shortened(parts.join('/'), longest);
+    }
     return lines.join('\n');
 }
 

@@ -19,6 +19,7 @@ TEST(FileName, EveryByteSurvives)
     EXPECT_EQ(NameFromNative("\xED\xB2\x80").size(), 3);        // a surrogate in UTF-8 isn't UTF-8
     const QString korean = NameFromNative("/old/\xC7\xD1.avi"); // CP949
     EXPECT_EQ(ReadableNames(korean + "\n한국어"), "/old/한.avi\n한국어");
+    EXPECT_EQ(ReadableNames("/새로" + korean), "/새로/old/한.avi");
 }
 
 TEST(FileName, NamesFromElsewhereBecomeNative)
