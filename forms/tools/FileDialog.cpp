@@ -17,6 +17,8 @@
 #include <QEvent>
 #include <QFileDialog>
 #include <QFileSystemModel>
+#include <QGuiApplication>
+#include <QInputMethod>
 #include <QLineEdit>
 #include <QListWidget>
 #include <QLocale>
@@ -57,6 +59,14 @@ QString WholeName(const QString& typed, const QString& folder)
 {
     const QString name = typed == u"~" || typed.startsWith(u"~/") ? QDir::homePath() + typed.sliced(1) : typed;
     return QDir::cleanPath(name.startsWith(u'/') ? name : folder + name);
+}
+
+// Where letters are put together while one types, a list that opens meanwhile writes parts of them twice.
+bool ComposesLetters()
+{
+    const QLocale::Language language = QGuiApplication::inputMethod()->locale().language();
+    return language == QLocale::Korean || language == QLocale::Japanese || language == QLocale::Chinese
+        || language == QLocale::Vietnamese;
 }
 
 // A name in another encoding is typed as it is read.
@@ -197,6 +207,10 @@ void TFileDialog::AddSuggestions()
             Post(this, [this] { accept(); }); // with the suggestion that is written next
     });
     connect(name, &QLineEdit::textEdited, this, [=, this, last = QString("?")](const QString& typed) mutable {
+        if (ComposesLetters()) {
+            last.clear();
+            return names->setStringList({});
+        }
         const QString inside = typed.first(typed.lastIndexOf(u'/') + 1), read = WholeName(inside, Folder());
         if (const QString now = inside + u'\n' + read; std::exchange(last, now) == now)
             return;
