@@ -33,7 +33,8 @@ void TPlayList::Start(int index, TWay way)
 void TPlayList::ShowPlaying()
 {
     const int row = GetCurrentIndex();
-    if (row >= 0 && !(keepsMarks && lastWay.first == lastPlayedFile))
+    const bool isLeft = isRowChosen || (keepsMarks && lastWay.first == lastPlayedFile);
+    if (row >= 0 && !isLeft) // a slow station lets a person choose another meanwhile
         SelectRow(row);
 }
 

@@ -341,6 +341,16 @@ TEST(NextEntry, LeavesTheMarksToWhoeverWorksInTheList)
     }
 }
 
+TEST(NextEntry, LeavesTheRowThatWasChosenWhileASlowOneOpened)
+{
+    TPlaying player({ "/0", "/1", "/2" });
+    player.Start(0);
+    player.List.SelectRow(2);
+    player.List.ShowPlaying();
+    player.List.PlaySelected();
+    EXPECT_EQ(player.Started, QStringList({ "/0", "/2" }));
+}
+
 TEST(NextEntry, PlayAfterStopGoesOnWithWhatPlayedLast)
 {
     for (const bool isOtherChosen : { false, true }) {
