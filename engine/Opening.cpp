@@ -564,7 +564,10 @@ void TOpening::Fail(const TOpenJob& done)
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
     // All of an album's MIDI files lack the same, so it goes on without a window for each.
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
-    const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
+    // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
+    const bool isStation = Options.AutoPlayNextFile && IsWebAddress(entry) && IsOfTypes(entry, "ts")
+        && failures < player.PlayList->Count();
+    const bool triesNext = (TriesNextEntry() || lacksInstruments || isStation) && !isExplained;
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     LeaveFailed(triesNext);

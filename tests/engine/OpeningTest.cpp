@@ -136,6 +136,20 @@ TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
     EXPECT_TRUE(bench.Reports.isEmpty());
 }
 
+TEST(Opening, ASilentStationGivesWayToTheNextUnlessItIsAlone)
+{
+    const QString station = "http://127.0.0.1:1/live.ts?key=1", next = Song("next.mp3", 5);
+    for (const bool isAlone : { false, true }) {
+        Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
+        bench.List.AddEntries({ { station } });
+        if (!isAlone)
+            bench.List.AddEntries({ { next } });
+        bench.Opening->PlayEntry(station);
+        EXPECT_TRUE(isAlone ? bench.Until([&] { return !bench.Reports.isEmpty(); }) : bench.Plays(next));
+        EXPECT_EQ(bench.Reports.size(), isAlone);
+    }
+}
+
 TEST(Opening, ABrokenLastSongEndsTheListLikeAnyOther)
 {
     const QString song = Song("one.mp3", 1), broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
