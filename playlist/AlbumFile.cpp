@@ -1,6 +1,8 @@
 #include "playlist/AlbumFile.h"
 
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/AlbumStore.h"
 #include "playlist/PlayListReader.h"
 
 #include <QSet>
@@ -11,7 +13,7 @@ std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSett
     TEntryList entries;
     const auto file = LookAt(name);
     if (!file)
-        return errno == ENOENT ? std::optional(std::move(entries)) : std::nullopt;
+        return errno == ENOENT && !IsDiskAway(name) ? std::optional(std::move(entries)) : std::nullopt;
     RemoveUnfinished(name);
     std::optional<TListContent> content = ReadListFile(name);
     if (!content) {
@@ -25,6 +27,12 @@ std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSett
     entries.Focus(content->CurrentIndex);
     entries.Select({ content->CurrentIndex });
     return entries;
+}
+
+bool IsDiskAway(const QString& file)
+{
+    const QString folder = FolderOfFile(file);
+    return folder != PlayListFolder() && ListFolder(folder).empty();
 }
 
 bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)

@@ -8,6 +8,9 @@
 // None: it is there, but what it holds is not known.
 std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSettings& settings);
 
+// For one that is missing: so is all that stood beside it. Nobody has deleted it then, but its disk isn't there.
+bool IsDiskAway(const QString& file);
+
 // Appends those of the file's entries that `entries` lacks. False: what the file holds is not known.
 bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file);
 

@@ -216,7 +216,8 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
             if (!file.IsFolder && IsPlaylistFile(file.Name, false, lists))
                 look.Listed += file.Name;
         }
-        look.Gone.removeIf([](const QString& file) { return file.isEmpty() || LookAt(file) || errno != ENOENT; });
+        look.Gone.removeIf(
+            [](const QString& file) { return file.isEmpty() || LookAt(file) || errno != ENOENT || IsDiskAway(file); });
         look.Library = ReadLibraryAlbums();
         return look;
     };

@@ -172,6 +172,32 @@ TEST_F(Albums, FollowTheFolderAndTheLibrary)
         EXPECT_FALSE(albums->IsNameFree(taken)) << taken;
 }
 
+TEST_F(Albums, WaitForADiskThatIsAway)
+{
+    const QString disk = folder + "disk/", away = folder + "away";
+    MakeFolders(disk);
+    Make("A", disk + "a.m3u", "/one");
+    albums->SaveAlbum();
+    Rest();
+    ASSERT_TRUE(QDir().rename(disk, away));
+    Restart();
+    Refresh();
+    EXPECT_EQ(Names(), "A");
+    list->AddEntry({ "/two" });
+    Restart();
+    ASSERT_TRUE(QDir().rename(away, disk));
+    Restart();
+    EXPECT_EQ(Files(), "/one /two");
+
+    albums->SaveAlbum();
+    Rest();
+    RemoveFile(disk + "a.m3u");
+    WriteFile(disk + "other", "");
+    Restart();
+    Refresh();
+    EXPECT_EQ(Names(), "") << "somebody has deleted it";
+}
+
 TEST_F(Albums, AFileThatWasNotReadIsNeverWritten)
 {
     const QByteArray damaged = QByteArray(300, '\0');
