@@ -112,7 +112,7 @@ void TAutoGainControl::Steer(bool isAbove)
 
 void TAutoGainControl::FollowRms(std::span<int16_t> samples)
 {
-    constexpr double target = 8191.75, silence = 327.67;
+    constexpr double target = 8191.75, silence = 327.67, recovery = 1.01;
     int64_t squares = 0;
     for (const int16_t sample : samples)
         squares += sample * sample;
@@ -132,6 +132,8 @@ void TAutoGainControl::FollowRms(std::span<int16_t> samples)
         history[historyIndex] = { count, rmsGain * rms };
         historyIndex = (historyIndex + 1) % history.size();
     }
-    Multiply(samples, PeakOf(samples), float(rmsGain));
+    const int loudest = PeakOf(samples);
+    headroom = std::min({ 1.0, headroom * recovery, ceiling / (rmsGain * std::max(1, loudest)) });
+    Multiply(samples, loudest, float(rmsGain * headroom));
     percent = int(std::lrint(rmsGain * 100));
 }

@@ -40,8 +40,8 @@ private:
     };
     std::array<TPastBlock, 128> history {};
     size_t historyIndex = 0;
-    double rmsGain = 1;
-    std::optional<float> lastFactor; // what the end of the last block was multiplied with
+    double rmsGain = 1, headroom = 1; // a mean knows nothing of peaks: this factor keeps them whole
+    std::optional<float> lastFactor;  // what the end of the last block was multiplied with
 
     std::atomic<int> percent = 100;
 };

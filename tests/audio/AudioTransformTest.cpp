@@ -393,18 +393,21 @@ TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
 
 TEST(AudioTransform, AutomaticGainComesDownBeforeALoudSoundWithoutAJump)
 {
-    TEffectBench bench(shorts);
-    bench.Options.AudioUseAutoGain_2.Use(true);
-    constexpr double burst = 20.01; // in the midst of a block
-    bench.Play(
-        [](double t, int) {
-            const double loud = 0.8 * std::clamp((t - burst) / 0.005, 0.0, 1.0);
-            return (0.15 + loud) * std::cos(2 * std::numbers::pi * 100 * t);
-        },
-        burst + 0.1, 4096);
-    EXPECT_GT(Peak(bench.Channel(0, 1)), 0.85);
-    EXPECT_LT(Peak(bench.Channel(0, 1)), 0.95);
-    EXPECT_LT(SharpestBend(bench.Channel(0, 1)), 0.05);
+    for (const int type : { 0, 1, 2 }) {
+        TEffectBench bench(shorts);
+        bench.Options.AudioUseAutoGain_2.Use(true);
+        bench.Options.AudioAutoGainType.Use(type);
+        constexpr double burst = 20.01; // in the midst of a block
+        bench.Play(
+            [](double t, int) {
+                const double loud = 0.8 * std::clamp((t - burst) / 0.005, 0.0, 1.0);
+                return (0.15 + loud) * std::cos(2 * std::numbers::pi * 100 * t);
+            },
+            burst + 0.1, 4096);
+        EXPECT_GT(Peak(bench.Channel(0, 1)), 0.85) << type;
+        EXPECT_LT(Peak(bench.Channel(0, 1)), 0.95) << type;
+        EXPECT_LT(SharpestBend(bench.Channel(0, 1)), 0.05) << type;
+    }
 }
 
 TEST(AudioTransform, PluginsGetTheSoundAndTapsTheirCopies)
