@@ -401,7 +401,7 @@ void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
 
 void TSkinHost::MovedAway(const QRect& from, QPoint to) { frame->MovedAway(from, to); }
 
-QRect TSkinHost::ChosenPlace() const { return frame->ChosenPlace(window.geometry()); }
+QPoint TSkinHost::ChosenCorner() const { return frame->ChosenPlace(window.geometry()).topLeft(); }
 
 QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before)
 {

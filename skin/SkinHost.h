@@ -119,7 +119,7 @@ public:
     int CoveredBottom() const;    // of the stage, by panels that have come out over it
     int CoveredTop() const;
     QRect PlaceForStage(QSize stageSize, const QRect& before); // of a normal window
-    QRect ChosenPlace() const;                                 // where a smaller film will stand again
+    QPoint ChosenCorner() const;                               // where a smaller film will stand again
     void MovedAway(const QRect& from, QPoint to);              // since there was no room
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too

@@ -142,7 +142,7 @@ void TPanelFrame::MovedAway(const QRect& from, QPoint to)
 QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition)
 {
     const QRect work = WorkAreaOf(*window.screen());
-    QRect home = ChosenPlace(before);
+    const QRect home = ChosenPlace(before);
     QRect place = keepPosition ? before : home;
     const bool staysInside = !keepPosition || work.contains(before);
     const bool isAtRight = place.right() == work.right() && place.left() != work.left();
@@ -160,12 +160,6 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
         place.moveBottom(work.bottom());
     if (!keepPosition && place != before) // a film may hide its title, but a song would be gone with it
         place.moveTopLeft(IntoWorkArea(place).topLeft());
-
-    // At a far edge of the screen it is at home in every size.
-    if (isAtRight && home.right() == work.right() && place.left() != work.left())
-        home.setLeft(place.left());
-    if (isAtBottom && home.bottom() == work.bottom() && place.top() != work.top())
-        home.setTop(place.top());
     MovedAway(home, place.topLeft());
     return place;
 }

@@ -98,9 +98,9 @@ void TWindowPlace::Rests()
 // A window that will start with another size, and touches the far edge of the screen, will touch it again.
 QPoint TWindowPlace::StoredCorner() const
 {
-    const QRect place = skin.ChosenPlace();
-    QPoint corner = place.topLeft();
-    if (options.RestoreSize)
+    const QRect place = window.geometry();
+    QPoint corner = skin.ChosenCorner();
+    if (options.RestoreSize || corner != place.topLeft())
         return corner;
     const QRect work = window.screen()->availableGeometry();
     const QSize atStart = skin.IdleWindowSize() + skin.PanelsExtent();
@@ -127,7 +127,7 @@ void TWindowPlace::Store()
     const QPoint corner = StoredCorner();
     const QSize stage = window.size() - skin.PanelsExtent();
     if (window.pos() != standIn) {
-        home = skin.ChosenPlace().topLeft();
+        home = skin.ChosenCorner();
         standIn.reset();
         Stored().StoreCorner(corner);
     }

@@ -80,23 +80,6 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
-TEST_F(MainForm, InACornerOfTheScreenItComesBackThereInItsNewSize)
-{
-    const TSettingsKey area = Settings.OpenArea();
-    area.WriteBool("RestoreSize", true);
-    QRect place(0, 0, 640, 600);
-    place.moveBottomRight(QGuiApplication::primaryScreen()->availableGeometry().bottomRight());
-    {
-        const auto window = Started();
-        window->setGeometry(place);
-        window->Player().Skin->ResizeForVideo({ 480, 270 });
-        EXPECT_EQ(window->geometry().bottomRight(), place.bottomRight());
-        place = window->geometry();
-        EXPECT_TRUE(Until([&] { return area.ReadInteger("LeftPos") == place.x(); }, 5000));
-    }
-    EXPECT_EQ(Started()->geometry(), place);
-}
-
 TEST_F(MainForm, UnfoldedAtTheLowerEdgeItKeepsItsControlsOnTheScreen)
 {
     const TSettingsKey area = Settings.OpenArea();

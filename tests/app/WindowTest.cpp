@@ -98,20 +98,6 @@ TEST_F(Window, TheStageThatASongTookComesBack)
     EXPECT_TRUE(Until([&] { return player.Now.FileName.isEmpty() && !player.Frame->IsMinimumSize(); }));
 }
 
-TEST_F(Window, AFilmAsHighAsTheScreenDoesntTakeItOutOfItsCorner)
-{
-    player.Options<TWindowOptions>().RestoreSize.Set(false);
-    const QRect monitor = form.screen()->availableGeometry();
-    QRect place(QPoint(), player.Skin->IdleWindowSize() + player.Skin->PanelsExtent());
-    place.moveBottomRight(monitor.bottomRight());
-    player.Frame->SetPlace(place);
-    player.Frame->ResizeForVideo(monitor.size() - QSize(50, 0));
-    ASSERT_NE(form.x(), place.x());
-    const TSettingsKey area = Settings.OpenArea();
-    EXPECT_TRUE(Until([&] { return area.ReadInteger("TopPos") == place.y(); }, 5000));
-    EXPECT_EQ(area.ReadInteger("LeftPos"), place.x());
-}
-
 TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
 {
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
