@@ -76,11 +76,15 @@ public:
         news = std::make_unique<QSocketNotifier>(ends[0], QSocketNotifier::Read);
         connect(news.get(), &QSocketNotifier::activated, this, [this] {
             news->setEnabled(false);
+            char number = 0;
+            (void)!read(ends[0], &number, 1);
+            Log("Ends: ", number == 0 ? QString("the session is over") : "signal " + QString::number(number));
             CloseWindow();
         });
         for (const int signal : { SIGTERM, SIGINT, SIGHUP }) {
             const auto before = std::signal(signal, [](int number) {
-                (void)!write(ends[1], "", 1);
+                const char byte = char(number);
+                (void)!write(ends[1], &byte, 1);
                 std::signal(number, SIG_DFL); // who asks twice doesn't want to wait
             });
             if (signal == SIGHUP && before == SIG_IGN) // "nohup" wants it to play on when the terminal closes
