@@ -8,8 +8,10 @@
 #include "widgets/Dialog.h"
 #include "widgets/Memo.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -95,6 +97,15 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
     const bool isOfText = watched != start;
     if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
         memo->setReadOnly(false);
+    if (watched == memo && event->type() == QEvent::InputMethod) {
+        const auto* input = static_cast<QInputMethodEvent*>(event);
+        letter = input->preeditString();
+        const bool isEcho = !echo.isEmpty() && letter.isEmpty() && input->commitString() == echo;
+        if (isEcho || !letter.isEmpty())
+            echo.clear();
+        if (isEcho)
+            return true;
+    }
     const bool isUndo =
         event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
     const bool hasTyped =
@@ -159,6 +170,19 @@ void TCaptionEditor::ShowLine()
         start->setValue(line->Start);
     if (place.Class >= 0 && place.Class < classes->count())
         classes->setCurrentIndex(place.Class);
+}
+
+// Before the text gives way to another line's: a Korean syllable is a letter until the next one begins.
+void TCaptionEditor::FinishLetter()
+{
+    const QString finished = letter;
+    if (finished.isEmpty())
+        return;
+    QInputMethodEvent commit;
+    commit.setCommitString(finished);
+    QApplication::sendEvent(memo, &commit);
+    QGuiApplication::inputMethod()->reset();
+    echo = finished;
 }
 
 // ---- changes --------------------------------------------------------------------------------------
@@ -235,6 +259,7 @@ void TCaptionEditor::AddClass(const QString& name)
 
 void TCaptionEditor::AddLine(int64_t at, bool isNext)
 {
+    FinishLetter();
     Edit([&] {
         const int from = int(std::clamp<int64_t>(at, start->minimum(), start->maximum()));
         place = InsertLine(*track, place.Class, { .Start = from }, isNext ? place.Line : -1);
@@ -247,6 +272,7 @@ void TCaptionEditor::AddLine(int64_t at, bool isNext)
 
 void TCaptionEditor::DeleteLine()
 {
+    FinishLetter();
     if (!shown)
         return;
     Edit([this] {

@@ -32,6 +32,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool FindLineAgain();
     void ShowLine();
+    void FinishLetter();
     void Edit(const std::function<void()>& change);
 
     void TakeText();
@@ -50,6 +51,9 @@ private:
     std::shared_ptr<TSubtitleTrack> track;
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
+
+    QString letter; // which an input method is still putting together in the text
+    QString echo;   // one that was finished here, and that the input method may write again
 
     struct {
         TLinePlace From, To;

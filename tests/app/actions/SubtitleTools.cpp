@@ -99,6 +99,18 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &shortcut);
         memo.insertPlainText(" 5% < 둘");
     };
+    const auto insertsAmidSyllable = [](TTrial& t) {
+        auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
+        QInputMethodEvent syllable("둘", {}), again;
+        QCoreApplication::sendEvent(&memo, &syllable);
+        Press(t, "CapExpSubInsert");
+        again.setCommitString("둘"); // as input methods do when they are told to stop
+        QCoreApplication::sendEvent(&memo, &again);
+    };
+    const auto hasWholeSyllable = [](TTrial& t) {
+        const auto& lines = t.Player.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines;
+        return lines.size() == 4 && lines[1].Text == u"two둘" && lines[2].Text.isEmpty();
+    };
     const auto undoesOneOfTwo = [](TTrial& t) {
         Press(t, "CapExpSubDelete");
         Press(t, "CapExpSubDelete");
@@ -170,6 +182,7 @@ static const TActions actions("SubtitleTools", [] {
             Subtitled },
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
+        { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
         { "N22", Film, Then(savesListed, Becomes(isSaved)), TwoFiles },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
