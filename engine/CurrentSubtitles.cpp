@@ -108,12 +108,21 @@ void TCurrentSubtitles::ShowRememberedLanguage(TSubtitleSet& set) const
         set.ShowLanguage(language, options.ChosenTrack);
 }
 
+void TCurrentSubtitles::ChooseFirstOnes(TSubtitleSet& set) const
+{
+    if (!isFileChosen)
+        ShowRememberedLanguage(set);
+    if (settings.Options().Get<TCaptionOptions>().SecAutoSelect)
+        set.SelectSecondSubtitle();
+}
+
 void TCurrentSubtitles::Take(TFoundSubtitles found)
 {
     const bool isKept = found.Files && found.Files->WasShown;
     captions = std::make_shared<TCaptionSlots>(settings);
     streams = std::move(found.Streams);
     lateFiles = std::move(found.Late);
+    isFileChosen = found.IsFileChosen;
     fonts = std::move(found.Fonts);
     Change([&](TSubtitleSet& set) {
         const auto& options = settings.Options().Get<TCaptionOptions>();
@@ -126,11 +135,8 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
         }
         if (std::exchange(set.WasShown, true))
             return;
-        if (!found.IsFileChosen)
-            ShowRememberedLanguage(set);
         set.Slots[1].AllClasses = set.Slots[2].AllClasses = options.PutAllLang;
-        if (options.SecAutoSelect)
-            set.SelectSecondSubtitle();
+        ChooseFirstOnes(set);
     });
 }
 
@@ -337,6 +343,7 @@ void TCurrentSubtitles::TakeLateFiles()
         return;
     for (const auto& track : found.Tracks)
         Join(track, {}, track == found.Tracks[0] ? ReplaceMain : AddTrack);
+    Change([this](TSubtitleSet& set) { ChooseFirstOnes(set); });
 }
 
 void TCurrentSubtitles::Adopt(std::shared_ptr<TSubtitleTrack> loaded) { Join(std::move(loaded), {}, ReplaceMain); }

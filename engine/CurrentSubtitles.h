@@ -90,6 +90,7 @@ private:
     int StartOfPart() const;            // ms
     void Join(std::shared_ptr<TSubtitleTrack> loaded, const QString& name, TLoadMode mode);
     void ShowRememberedLanguage(TSubtitleSet& set) const;
+    void ChooseFirstOnes(TSubtitleSet& set) const; // that a film shows
     void GiveFonts(TSubtitleTrack& track) const;
     void ChoosePath();
     bool NoteShown(); // true: something else shows
@@ -103,6 +104,7 @@ private:
     std::shared_ptr<TCaptionSlots> captions;
     std::shared_ptr<TEmbeddedTracks> streams;
     std::future<TSubtitleSet> lateFiles;
+    bool isFileChosen = false; // by a person
     std::shared_ptr<const std::vector<AttachedFont>> fonts;
     std::array<TShownCaptions, 3> shown;
     bool isActive = false;

@@ -130,6 +130,24 @@ TEST(Subtitles, OfOneAmongSeveralFilesStayWithIt)
     EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == other; }));
 }
 
+TEST(Subtitles, OfASleepingDiskShowInBothLanguagesToo)
+{
+    const QString film = DarkFilm("late/film.mkv");
+    Text("late/film.kor.srt", subRip);
+    Text("late/film.eng.srt", subRip);
+    Bench bench([](TSettingsKey area) { area.WriteBool("CaptionSecAutoSelect", true); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    std::promise<TSubtitleSet> disk;
+    TFoundSubtitles found;
+    found.Late = disk.get_future();
+    bench.Subtitles->Take(std::move(found));
+    disk.set_value(DiscoverSubtitles(bench.Settings, { film }));
+    bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+    ASSERT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
+    EXPECT_EQ(bench.Subtitles->Set().Slots[1].Source, 1);
+}
+
 TEST(Subtitles, OfAnArchiveJoinTheFilm)
 {
     const QString film = DarkFilm("archives/film.mkv"), zip = Folder() + "/archives/all.zip";
