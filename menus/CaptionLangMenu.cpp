@@ -213,24 +213,28 @@ bool ClickNext(TMenuNode::TRows rows, bool wraps = true)
     return true;
 }
 
-// Each class, each stream, and then all classes together.
+void NextFile(TPlayer& player)
+{
+    const TMenuNode::TRows files = TLanguageRows(player).Files();
+    ClickNext(files);
+}
+
+// Each class, each stream, and then all classes together. Where there is but one, other languages have other files.
 void NextLanguage(TPlayer& player)
 {
     if (!player.Subtitles->HasSubtitles() && NextSubpictureOfDisc(player))
         return;
     const bool hasSeveral = TLanguageRows(player).File().GetClassCount() > 1;
     const TMenuNode::TRows languages = TLanguageRows(player).Languages();
+    if (languages.size() == 1 && TLanguageRows(player).Files().size() > 1) {
+        NextFile(player);
+        return;
+    }
     if (ClickNext(languages, !hasSeveral) || !hasSeveral)
         return;
     player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = set.FileNumber(); });
     player.Options<TCaptionOptions>().PutAllLang.Set(true);
     player.Host->ShowMessage(captionPutAllLangMsg[1]);
-}
-
-void NextFile(TPlayer& player)
-{
-    const TMenuNode::TRows files = TLanguageRows(player).Files();
-    ClickNext(files);
 }
 
 } // namespace

@@ -53,6 +53,12 @@ void TwoFiles(TTrial& t)
     Load(t, Another(), TCurrentSubtitles::AddTrack);
 }
 
+void AFileForEachLanguage(TTrial& t)
+{
+    Load(t, Written("one.de.srt", "1\n00:00:00,000 --> 00:01:00,000\neins\n"), TCurrentSubtitles::ReplaceMain);
+    Load(t, Another(), TCurrentSubtitles::AddTrack);
+}
+
 void Pictures(TTrial& t)
 {
     const QByteArray square = QByteArray::fromHex("001e0006"
@@ -141,6 +147,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N100", Film, PictureChanges(), changedFile },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
             Subtitled() },
+        { "N85", Film, PictureChanges(), AFileForEachLanguage },
         { "_SubLang9Menu CaptionLangMenu/another CaptionLangMenu/_SubLang5Menu3", Film, PictureChanges(), TwoFiles },
         { "N051 N052 N514 N515 FPSConvMenu/_CaptionCustomFPSAdjMenu0", Film, PictureChanges(), Subtitled() },
 
