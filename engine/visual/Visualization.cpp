@@ -17,7 +17,6 @@
 #include "platform/filters/PictureRenderer.h"
 #include "platform/graph/Formats.h"
 #include "playlist/PlayList.h"
-#include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
 #include "video/source/PictureFiles.h"
 #include "video/source/VideoSource.h"
@@ -82,8 +81,7 @@ enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
 
 bool TVisualization::ComesWithMusic() const
 {
-    return (player.Subtitles->HasSubtitles() && player.Options<TCaptionOptions>().Visible)
-        || (IsRunning() && player.Options<TVisualOptions>().NotUseVisOnTray != Never);
+    return IsRunning() && player.Options<TVisualOptions>().NotUseVisOnTray != Never;
 }
 
 bool TVisualization::IsWantedAtOpening()

@@ -43,7 +43,7 @@ public:
     void StopUnlessWanted();        // the window isn't as large any more
     void StartVisualization(bool alsoWithNextSongs = true); // for a person; nothing happens without a song
     bool IsRunning() const { return kind == Music; }
-    bool ComesWithMusic() const; // the song has lyrics that show, or the options ask for a picture with every song
+    bool ComesWithMusic() const; // it runs, and the options ask for it with every song
 
     bool IsSlideShow() const { return kind == Slides; }
     bool ShowsPictures() const; // a slide show, or music's album

@@ -19,7 +19,6 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
-#include "subtitles/CaptionOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 
@@ -304,30 +303,6 @@ TEST_F(MainForm, SongsLeaveTheWindowAloneWhicheverHaveCovers)
             EXPECT_EQ(window->geometry(), place) << song.toStdString();
             window->showMinimized();
         }
-    }
-}
-
-TEST_F(MainForm, LyricsOpenAWindowThatWasFoldedForASongWithoutThem)
-{
-    const QString plain = Media("lyrics/plain.mp3", "-f lavfi -i sine=d=60"),
-                  sung = Media("lyrics/sung.mp3", "-f lavfi -i sine=d=60");
-    ASSERT_TRUE(WriteFile(Folder() + "/lyrics/sung.lrc", "[00:00.00]la\n"));
-    TCommandLine line;
-    line.Names = { plain };
-    const auto window = Started(line);
-    ASSERT_TRUE(Plays(*window, plain));
-    const TPlayer& player = window->Player();
-    for (const auto& [areLyricsShown, isFoldedByPerson] :
-        { std::pair(false, false), { true, false }, { true, true } }) {
-        ASSERT_TRUE(player.Frame->IsMinimumSize());
-        player.Options<TCaptionOptions>().Visible.Set(areLyricsShown);
-        player.Opening->PlayEntry(sung);
-        ASSERT_TRUE(Plays(*window, sung));
-        EXPECT_EQ(player.Frame->IsMinimumSize(), isFoldedByPerson || !areLyricsShown);
-        if (!player.Frame->IsMinimumSize())
-            player.Frame->ToggleMiniSize();
-        player.Opening->PlayEntry(plain);
-        ASSERT_TRUE(Plays(*window, plain));
     }
 }
 
