@@ -52,8 +52,8 @@ void TSubtitleSet::Close(int number)
 
 void TSubtitleSet::SelectSecondSubtitle()
 {
-    for (int number = 1; number < std::ssize(Tracks); number++) {
-        if (number != CurrentNumber()) {
+    for (int number = 0; number < std::ssize(Tracks); number++) {
+        if (number != CurrentNumber() && !Track(number)->FileName.isEmpty()) {
             Slots[1].Source = number;
             return;
         }

@@ -146,6 +146,11 @@ TEST(Subtitles, OfASleepingDiskShowInBothLanguagesToo)
     bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
     ASSERT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
     EXPECT_EQ(bench.Subtitles->Set().Slots[1].Source, 1);
+    bench.Subtitles->Change([](TSubtitleSet& set) {
+        set.Slots[0].Source = 1;
+        set.SelectSecondSubtitle();
+    });
+    EXPECT_EQ(bench.Subtitles->Set().Slots[1].Source, 0) << "the other way round";
 }
 
 TEST(Subtitles, OfAnArchiveJoinTheFilm)
