@@ -285,13 +285,14 @@ void TMainForm::Fulfil(const TCommandLine& line)
         ChooseChannels(line.Channels);
     if (line.DeletesUpdate)
         ForgetUpdate();
+    const bool wasFull = frame.IsFullScreen();
     if (line.IsFullScreen)
         frame.EnterFullScreen();
 
     const bool hasItem = line.Source != TCommandLine::Files || !line.Names.isEmpty();
     const bool onlyAdds = line.OnlyAdds || settings.OpenIdentity().ReadBool("IsEnqueueToList");
     if (line.IsFullScreen && hasItem && !onlyAdds)
-        skin.FullScreenIsForNextItem();
+        skin.FullScreenIsForNextItem(wasFull);
     if (!hasItem) { // then it is meant for what plays
         if (line.Start > 0)
             playback.SeekTo(line.Start, { true, false });

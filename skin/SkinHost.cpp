@@ -335,7 +335,7 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     }
     TModePosition position;
     position.IsMaximised = window.isMaximized();
-    position.IsFullScreen = window.isFullScreen() && !isFullForNext;
+    position.IsFullScreen = window.isFullScreen() && (!isFullForNext || wasFullBefore);
     position.Place = Place();
     if ((position.IsMaximised || window.isFullScreen()) && position.Place == window.geometry()) // none is due
         position.Place = window.normalGeometry();

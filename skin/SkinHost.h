@@ -91,7 +91,11 @@ public:
     // Before an item is opened or closed, and when the window closes.
     void SaveModePosition(bool withLayoutName = true);
     // The full screen was entered for the item that opens next, not for what plays.
-    void FullScreenIsForNextItem() { isFullForNext = true; }
+    void FullScreenIsForNextItem(bool wasFull = false)
+    {
+        isFullForNext = true;
+        wasFullBefore = wasFull;
+    }
 
     // Every 100 ms: times, sliders, what is on, hidden panels. After a command, UpdateStates alone.
     void Heartbeat();
@@ -212,5 +216,5 @@ private:
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
     bool isAtRest = true; // nothing plays in the layout
-    bool isFullForNext = false;
+    bool isFullForNext = false, wasFullBefore = false;
 };

@@ -152,6 +152,12 @@ TEST_F(LayoutTest, AFullScreenAskedForWithAFilmIsntTheSongs)
     EXPECT_TRUE(Window.isFullScreen());
     open("/b.mp3", false);
     EXPECT_FALSE(Window.isFullScreen());
+
+    Window.showFullScreen(); // by a person, for this song
+    Host->FullScreenIsForNextItem(true);
+    open("/c.mkv", true);
+    open("/c.mp3", false);
+    EXPECT_TRUE(Window.isFullScreen());
 }
 
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
