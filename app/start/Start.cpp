@@ -22,6 +22,7 @@
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "prefs/own/ConfigAssociateForm.h"
+#include "skin/window/WindowFrame.h"
 #include "widgets/DialogPlaces.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
@@ -43,6 +44,7 @@ namespace {
 
 constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
+constexpr std::chrono::seconds looksAgainAfter(5);
 constexpr TMessage needsXServer { "NeedsXServer", "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
 constexpr TMessage cannotSaveSettings { "CannotSaveSettings", "설정을 저장할 수 없습니다." };
 
@@ -147,11 +149,15 @@ void SayThatSettingsStay(const QString& sentence)
 {
     for (QWidget* const each : QApplication::topLevelWidgets()) {
         const auto* const window = dynamic_cast<TMainForm*>(each);
-        if (!window || !window->Player().Options<TMessageOptions>().VisibleMessage)
+        if (!window)
             continue;
         const TNowPlaying& now = window->Player().Now;
-        if (now.IsOpening || (now.IsFilm && now.IsRunning))
+        if (!window->Player().Options<TMessageOptions>().VisibleMessage) {
+            if (window->Player().Frame->IsFullScreen()) // whoever leaves it can click
+                return QTimer::singleShot(looksAgainAfter, window, [sentence] { SayThatSettingsStay(sentence); });
+        } else if (now.IsOpening || (now.IsFilm && now.IsRunning)) {
             return window->Player().Messages->ShowOsdMessage(sentence, true);
+        }
     }
     WideMessageDlg(sentence, WarningMessage);
 }
