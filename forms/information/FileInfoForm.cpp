@@ -18,13 +18,14 @@
 TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QWidget* owner)
     : TDialog("FileInfoForm", "파일 정보", owner)
     , files(std::move(listed))
+    , hasCurrent(hasCurrent)
 {
     QStringList names;
     for (const QString& file : files)
         names << NameInFolder(ReadableNames(file));
     if (hasCurrent)
         names.first() = TMessage("FileInfoCurrent", "[현재 파일]");
-    QComboBox* choice = NameChoice("TntComboBox1", this);
+    choice = NameChoice("TntComboBox1", this);
     choice->setModel(new QStringListModel(names, choice));
     choice->setCurrentIndex(chosen < files.size() ? chosen : 0);
     AddField("TntComboBox1", "파일 선택:", *choice);
@@ -48,11 +49,11 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
 
     auto* drops = new TURLDragDrop(*this);
     drops->TakesText = [] { return false; };
-    drops->OnDrop = [this, choice](const QStringList& dropped, Qt::KeyboardModifiers) {
+    drops->OnDrop = [this](const QStringList& dropped, Qt::KeyboardModifiers) {
         choice->setCurrentIndex(-1);
         FillFileInfoTree(dropped.first());
     };
-    const auto select = [this, choice] { FillFileInfoTree(files.value(choice->currentIndex())); };
+    const auto select = [this] { FillFileInfoTree(files.value(choice->currentIndex())); };
     connect(choice, &QComboBox::currentIndexChanged, this, select);
     select();
 }
@@ -65,6 +66,15 @@ void TFileInfoForm::FillFileInfoTree(const QString& fileName)
     Button("TntButton2").setEnabled(plugIns && plugIns->HasInfoBox(fileName));
     inquiry.Ask([fileName](std::stop_token) { return DescribeFile(fileName); },
         [this](const TFileDescription& file) { Take(file); });
+}
+
+void TFileInfoForm::TakeCurrent(const QString& fileName)
+{
+    if (!hasCurrent)
+        return;
+    files.first() = fileName;
+    if (choice->currentIndex() == 0)
+        FillFileInfoTree(fileName);
 }
 
 void TFileInfoForm::Take(const TFileDescription& file)

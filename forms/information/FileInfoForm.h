@@ -3,6 +3,7 @@
 
 #include "forms/information/ReportParts.h"
 
+class QComboBox;
 class QTreeWidget;
 struct TFileDescription;
 
@@ -12,13 +13,16 @@ public:
     TFileInfoForm(QStringList files, bool hasCurrent, int chosen, QWidget* owner);
 
     void FillFileInfoTree(const QString& fileName);
+    void TakeCurrent(const QString& fileName); // another file is open now
     QString TreeText() const;
 
 private:
     void Take(const TFileDescription& file);
 
-    const QStringList files; // one for each item of the list
+    QStringList files; // one for each item of the list
+    const bool hasCurrent;
     QString shown;
+    QComboBox* choice;
     QTreeWidget* tree;
     Inquiry inquiry;
 };

@@ -97,6 +97,8 @@ void TInformation::ShowAbout()
 void TInformation::ItemOpened()
 {
     CloseOpenForm<TGraphResultForm>(player); // it was about another item
+    if (auto* form = OpenForm<TFileInfoForm>(*player.Window))
+        form->TakeCurrent(player.Now.FileName);
 }
 
 void TInformation::ItemCloses()

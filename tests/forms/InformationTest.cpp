@@ -217,6 +217,24 @@ TEST(FileInfoForm, TellsFilesOfTheSameNameApart)
     EXPECT_FALSE(form.TreeText().contains(files[0]));
 }
 
+TEST(FileInfoForm, FollowsThePlayerUntilAnotherFileIsChosen)
+{
+    const QString first = Media("first.wav", "-f lavfi -i sine=d=0.1"),
+                  second = Media("second.wav", "-f lavfi -i sine=d=0.1");
+    TFileInfoForm form({ first, first }, true, 0, nullptr);
+    const auto shows = [&](const QString& file) {
+        return Until([&] { return form.TreeText().startsWith(file + '\n'); }, patience);
+    };
+    form.TakeCurrent(second);
+    EXPECT_TRUE(shows(second));
+    form.findChild<QComboBox*>()->setCurrentIndex(1);
+    ASSERT_TRUE(shows(first));
+    form.TakeCurrent(second);
+    EXPECT_TRUE(shows(first));
+    form.findChild<QComboBox*>()->setCurrentIndex(0);
+    EXPECT_TRUE(shows(second));
+}
+
 TEST(ReportMemo, KeepsPlaceAndSelectionWhenALineIsAdded)
 {
     QStringList lines;
