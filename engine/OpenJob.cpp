@@ -301,7 +301,7 @@ bool TListJob::IsPhotoAlone() const
 
 void TListJob::Run()
 {
-    TakeSubtitleArchives();
+    const QStringList archives = TakeSubtitleArchives();
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();
@@ -322,11 +322,15 @@ void TListJob::Run()
         First = first->FileName;
     if (First.isEmpty() && !Entries.empty())
         First = Entries.front().FileName;
+    const auto own = std::ranges::find_if(
+        archives, [this](const QString& archive) { return IsAnyNamedAfter({ archive }, { First }); });
+    if (SubtitleFile.isEmpty() && own != archives.end()) // a film finds files by itself, but no archives
+        SubtitleFile = *own;
     const bool isFile = First.startsWith(u'/') && !First.startsWith(u"//"); // else it may be a device
     IsMissing = isFile && Names == QStringList(First) && IsGone(First);
 }
 
-void TListJob::TakeSubtitleArchives()
+QStringList TListJob::TakeSubtitleArchives()
 {
     QStringList archives;
     Names.removeIf([&](const QString& name) {
@@ -336,12 +340,13 @@ void TListJob::TakeSubtitleArchives()
         return isOne;
     });
     if (archives.isEmpty())
-        return;
+        return {};
     const bool findTheirOwn = EachFindsItsOwn || (Names.size() > 1 && IsAnyNamedAfter(archives, Names));
     if (SubtitleFile.isEmpty() && !findTheirOwn)
         SubtitleFile = archives.front();
     if (First.isEmpty() || archives.contains(First)) // a film that is left alone plays, not the first of its series
         First = Names.size() == 1 ? Names.front() : QString();
+    return archives;
 }
 
 void TListJob::AddName(const QString& name)

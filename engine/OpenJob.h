@@ -117,7 +117,7 @@ struct TListJob : TJob {
     bool HasOnlySubtitles = false;
 
 private:
-    void TakeSubtitleArchives();
+    QStringList TakeSubtitleArchives(); // out of the names
     bool IsPhotoAlone() const;
     void FindFilm();
     void AddName(const QString& name);

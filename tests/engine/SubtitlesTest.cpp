@@ -199,6 +199,7 @@ TEST(Subtitles, InArchivesArentPlayedAsFilms)
     } const cases[] = {
         { { folder }, first, "" },
         { { all, first, own, second }, first, "" },
+        { { second, own, Song("later/episode3.wav", 5) }, second, "of all.srt" },
         { { second, all }, second, "of all.srt" },
     };
     for (const auto& tried : cases) {
