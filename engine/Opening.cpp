@@ -512,11 +512,14 @@ void TOpening::PlayListed(TOpenJob& done)
 
 bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(entryName); }
 
-bool TOpening::TriesNextEntry() const
+bool TOpening::TriesNextEntry(bool mayComeBack) const
 {
     const bool isWanted = player.Playback->EndsProgram(IsAmongMusic())
         || (Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || IsAmongMusic()));
-    return isWanted && failures < player.PlayList->Count(); // else none of them plays, and that has to be said
+    // Films that are repeated may play where nobody could start them again when their disk is back.
+    const bool waits = mayComeBack && !IsAmongMusic() && player.PlayList->Count() > 0
+        && player.Playback->Options.VideoCompOperation == TPlayback::RepeatAlbum;
+    return isWanted && (waits || failures < player.PlayList->Count()); // else none plays, and that has to be said
 }
 
 void TOpening::RetryAfter(const QString& entry)
@@ -546,9 +549,10 @@ void TOpening::LeaveFailed(bool triesNext)
 
 void TOpening::BreakOff(const QString& problem)
 {
-    failures = 1 + (player.Playback->GetMediaPosition() < second ? failuresBefore : 0);
+    const bool hasPlayed = player.Playback->GetMediaPosition() >= second;
+    failures = 1 + (hasPlayed ? 0 : failuresBefore);
     const bool isStation = player.Now.Duration <= 0; // nobody wants another one
-    const bool triesNext = TriesNextEntry() && (!isStation || player.Playback->EndsProgram(isMusic));
+    const bool triesNext = TriesNextEntry(hasPlayed) && (!isStation || player.Playback->EndsProgram(isMusic));
     LeaveFailed(triesNext);
     if (triesNext)
         host.ShowMessage(problem);
@@ -567,7 +571,7 @@ void TOpening::Fail(const TOpenJob& done)
     // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
     const bool isStation = Options.AutoPlayNextFile && IsWebAddress(entry) && IsOfTypes(entry, "ts")
         && failures < player.PlayList->Count();
-    const bool triesNext = (TriesNextEntry() || lacksInstruments || isStation) && !isExplained;
+    const bool triesNext = (TriesNextEntry(done.IsMissing) || lacksInstruments || isStation) && !isExplained;
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     LeaveFailed(triesNext);

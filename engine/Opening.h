@@ -117,7 +117,7 @@ private:
     void Fail(const TOpenJob& done);
     void LeaveFailed(bool triesNext);
     bool IsAmongMusic() const;
-    bool TriesNextEntry() const;
+    bool TriesNextEntry(bool mayComeBack = false) const;
     void PlayNextEntry();
     void ChooseRenderers(const std::shared_ptr<TOpenJob>& built);
     void Adopt(const std::shared_ptr<TOpenJob>& wired);

@@ -229,6 +229,29 @@ TEST(Opening, ARepeatedListWithoutAnySongThatPlaysComesToAnEnd)
     EXPECT_FALSE(bench.Opening->IsRetrying());
 }
 
+// Nobody may be there to start them again.
+TEST(Opening, RepeatedFilmsPlayOnOnceTheirDiskIsBack)
+{
+    const QString film = Film("hall.mkv", 20), away = film + ".away";
+    Bench bench([](TSettingsKey area) {
+        area.WriteBool("AutoPlayNextFile", true);
+        area.WriteBool("UseAutoPlayAudio", false);
+        area.WriteInteger("VideoCompOperation", TPlayback::RepeatAlbum);
+    });
+    bench.List.AddEntries({ { film } });
+    ASSERT_TRUE(QFile::rename(film, away));
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Until([&] { return bench.Opening->IsRetrying(); }));
+    ASSERT_TRUE(QFile::rename(away, film));
+    ASSERT_TRUE(bench.Plays(film));
+
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    bench.Playback->Graph()->Notify({ EC_ERRORABORT, int32_t(VFW_E_TIMEOUT) });
+    ASSERT_TRUE(bench.Until([&] { return bench.Opening->IsRetrying(); }));
+    EXPECT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+}
+
 // Their first bytes are those of films.
 TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
 {
