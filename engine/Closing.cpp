@@ -96,11 +96,11 @@ void TOpening::ForgetItem()
     number.reset();
 }
 
-void TOpening::EnterIdleState()
+void TOpening::EnterIdleState(bool keepsFullScreen)
 {
     StopRetrying();
     failures = 0; // what a person opens next is none of them
-    BecomeIdle(Ended);
+    BecomeIdle(keepsFullScreen ? Broken : Ended);
 }
 
 void TOpening::BecomeIdle(TWhy why)

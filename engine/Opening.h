@@ -58,10 +58,10 @@ public:
     // The same item from where it is: built afresh or, with `keepGraph` and a video transform, only from there down.
     void ReopenMedia(bool keepGraph = false);
 
-    void CloseMedia();                     // stores positions; `TNowPlaying` still names the item
-    void EnterIdleState();                 // closes it, and the window shows that nothing plays
-    void BreakOff(const QString& problem); // what plays can't go on
-    void StopRetrying();                   // after an item that didn't play the next one does, two seconds later
+    void CloseMedia();                                 // stores positions; `TNowPlaying` still names the item
+    void EnterIdleState(bool keepsFullScreen = false); // closes it, and the window shows that nothing plays
+    void BreakOff(const QString& problem);             // what plays can't go on
+    void StopRetrying(); // after an item that didn't play the next one does, two seconds later
 
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }

@@ -60,7 +60,7 @@ void AddPlaying(TPlugInMessages& messages, TPlayer& player)
     const TNowPlaying& now = player.Now;
     const auto state = [&](intptr_t) { return now.IsRunning ? 1 : now.IsPaused ? 3 : 0; };
     const auto start = [&](intptr_t) {
-        player.Opening->EnterIdleState();
+        player.Opening->EnterIdleState(true); // only for a moment
         playback.ExecutePlayControl(TPlayback::PlayPauseControl);
         return 0;
     };

@@ -16,6 +16,7 @@
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
 
@@ -124,6 +125,15 @@ TEST_F(Outside, RequestsAndButtons)
     EXPECT_EQ(Answer(104), "1");
     Answer(40048);
     EXPECT_TRUE(Until([&] { return Player.Now.FileName.endsWith("c.mkv"); }));
+}
+
+TEST_F(Outside, AListThatStartsAgainStaysInFullScreen)
+{
+    Trial.Enter(Film);
+    Player.Frame->EnterFullScreen();
+    ASSERT_TRUE(Until([&] { return Player.Frame->IsFullScreen(); }));
+    EXPECT_EQ(Tell("102"), "0");
+    EXPECT_TRUE(Player.Now.IsRunning && Player.Frame->IsFullScreen());
 }
 
 TEST_F(Outside, AnAnswerComesWhenItIsDone)
