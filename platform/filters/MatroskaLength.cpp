@@ -8,7 +8,7 @@ namespace {
 
 // https://www.rfc-editor.org/rfc/rfc9559 section 5.1.3
 constexpr QByteArrayView clusterMark("\x1F\x43\xB6\x75", 4);
-constexpr uint64_t timestampId = 0xE7, blockGroupId = 0xA0, blockId = 0xA1, simpleBlockId = 0xA3;
+constexpr uint64_t checksumId = 0xBF, timestampId = 0xE7, blockGroupId = 0xA0, blockId = 0xA1, simpleBlockId = 0xA3;
 
 class ElementReader {
 public:
@@ -50,7 +50,7 @@ std::optional<int64_t> LatestTimeIn(QByteArrayView cluster)
     while (!elements.AtEnd()) {
         const uint64_t id = elements.Id(), size = elements.Size();
         const qsizetype value = elements.At();
-        if (start < 0 && id != timestampId) // it only looks like a cluster
+        if (start < 0 && id != timestampId && id != checksumId) // it only looks like a cluster
             return {};
         if (id == blockGroupId)
             continue;

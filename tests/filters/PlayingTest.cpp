@@ -422,16 +422,20 @@ TEST(Playing, SlidesKeepTheirTimesThoughTheFilmStatesLess)
     EXPECT_EQ(starts, (std::vector<Time> { 0, 3 * second, 6 * second, 9 * second, 12 * second }));
 }
 
-TEST(Playing, ABrowsersRecordingCanBeSoughtAhead)
+TEST(Playing, ARecordingWithoutALengthCanBeSoughtAhead)
 {
-    Recording film(
-        Media("browser.webm", "-i '" + Ramp() + "' -c:v libvpx -crf 4 -b:v 2M -g 50 -c:a libopus -live 1"), true);
-    EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.1);
-    (void)film.graph.Seek(100 * frameTime + frameTime / 2);
-    (void)film.graph.Pause();
-    ASSERT_TRUE(film.graph.Settle());
-    ASSERT_FALSE(film.pictures->Notes().empty());
-    EXPECT_NEAR(film.pictures->Notes()[0].brightness, BrightnessAt(100 * frameTime), 3);
+    const QString browser =
+        Media("browser.webm", "-i '" + Ramp() + "' -c:v libvpx -crf 4 -b:v 2M -g 50 -c:a libopus -live 1");
+    const QString withChecksums = Media("broken-off.mkv", "-i '" + Ramp() + "' -an -c copy -live 1");
+    for (const QString& file : { browser, withChecksums }) {
+        Recording film(file, true);
+        EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.1) << file.toStdString();
+        (void)film.graph.Seek(100 * frameTime + frameTime / 2);
+        (void)film.graph.Pause();
+        ASSERT_TRUE(film.graph.Settle()) << file.toStdString();
+        ASSERT_FALSE(film.pictures->Notes().empty()) << file.toStdString();
+        EXPECT_NEAR(film.pictures->Notes()[0].brightness, BrightnessAt(100 * frameTime), 3) << file.toStdString();
+    }
 }
 
 TEST(Playing, ASeekBeyondWhatIsCopiedGoesAsFarAsThereIsSomething)
