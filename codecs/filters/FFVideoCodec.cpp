@@ -86,7 +86,9 @@ bool TFFVideoCodec::GivesAnyLayout() const { return isLinked || outputs.Output_Y
 
 Result TFFVideoCodec::Receive(SampleRef sample)
 {
-    bytes += int64_t(sample->Length());
+    if (sample->start)
+        isBeforePlace = *sample->start < 0;
+    bytes += isBeforePlace ? 0 : int64_t(sample->Length());
     if (Wrapper())
         Wrapper()->ExportQuantisers(quantisersFor > 0);
     quantisersFor = std::max(quantisersFor - 1, 0);
@@ -123,6 +125,7 @@ void TFFVideoCodec::Reset()
     discCaptions.Reset();
     last.reset();
     bytes = pictures = 0;
+    isBeforePlace = false;
 }
 
 Result TFFVideoCodec::Run(Time start)

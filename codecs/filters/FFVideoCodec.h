@@ -75,6 +75,7 @@ private:
     // Streaming thread, or with the stream stopped.
     TCCDecoder captions, discCaptions;
     mutable int quantisersFor = 0; // packets more, since somebody has asked
+    bool isBeforePlace = false;    // the sample only helps to decode what was looked for, and isn't counted
     FramePtr last;
     Time lastStart = 0;
     std::optional<Time> lastStop;

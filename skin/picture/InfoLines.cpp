@@ -136,7 +136,7 @@ QString TInfoLines::InputLine(const MediaType& stored, const TTransformFacts& fa
     if (const auto decoder = FindVideoDecoder(*player.Playback->Graph())) {
         const TDecoderFacts decoded = decoder->DecoderFacts();
         name = QStringLiteral("%1(%2)").arg(decoded.Codec, decoded.Wrapper);
-        if (decoded.Frames > 0) {
+        if (decoded.Frames > 0 && decoded.Bytes > 0) {
             const double bitsOfFrame = double(decoded.Bytes) / double(decoded.Frames) * 8;
             rates = osdBitRateAvgStr.With(bitsOfFrame * std::round(player.Now.FrameRate) / 1000);
         }

@@ -107,12 +107,14 @@ TEST_P(Wrapper, GivesThePicturesAndTimesOfFfmpeg)
         EXPECT_NEAR(double(seen[i].Start), double(probed.pictures[i].value_or(seen[i].Start)), 10) << "picture " << i;
     }
 
+    const int64_t all = rig.Codec->DecoderFacts().Bytes;
     const auto due = seen[seen.size() / 2];
     (void)rig.Graph.Pause();
     (void)rig.Graph.Seek(due.Start + 10 * millisecond);
     ASSERT_TRUE(rig.Graph.Settle());
     ASSERT_FALSE(seen.empty());
     EXPECT_EQ(seen.front().Bytes, due.Bytes) << "after a seek, " << seen.front().Start;
+    EXPECT_LT(rig.Codec->DecoderFacts().Bytes, all / 2) << "what lies before the place counts";
 }
 
 INSTANTIATE_TEST_SUITE_P(Libraries, Wrapper,
