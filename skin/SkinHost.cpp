@@ -364,7 +364,7 @@ void TSkinHost::RestorePosition(const TModePosition& position)
     if (isNormal || (position.IsFullScreen && window.isFullScreen())) // then it goes there when it is left
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
     if (isNormal && window.pos() == position.Place.topLeft())
-        MovedAway({ position.Home, position.Place.size() }, window.pos());
+        MovedAway(position.Home, window.pos());
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
@@ -399,7 +399,9 @@ void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
     Place(frame->PlaceForStage(stageSize, Place(), keepPosition), false);
 }
 
-void TSkinHost::MovedAway(const QRect& from, QPoint to) { frame->MovedAway(from, to); }
+// Which size it had there isn't known. Today's might reach from there just to the edge of the screen, and a smaller
+// film would keep to that edge.
+void TSkinHost::MovedAway(QPoint from, QPoint to) { frame->MovedAway({ from, QSize(1, 1) }, to); }
 
 QPoint TSkinHost::ChosenCorner() const { return frame->ChosenPlace(window.geometry()).topLeft(); }
 

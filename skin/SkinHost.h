@@ -124,7 +124,7 @@ public:
     int CoveredTop() const;
     QRect PlaceForStage(QSize stageSize, const QRect& before); // of a normal window
     QPoint ChosenCorner() const;                               // where a smaller film will stand again
-    void MovedAway(const QRect& from, QPoint to);              // since there was no room
+    void MovedAway(QPoint from, QPoint to);                    // since there was no room
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
 

@@ -58,7 +58,7 @@ void TWindowPlace::Restore()
     home = place.topLeft();
     GoHome();
     if (soundPlace.isValid() && options.RestorePos && options.RestoreSize) // folded, it goes where it was unfolded
-        skin.MovedAway({ Stored().Corner(home), place.size() }, window.pos());
+        skin.MovedAway(Stored().Corner(home), window.pos());
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         frame.UseUserPlace(0);
     if (options.StartCenterSize && !isSound)
@@ -85,7 +85,7 @@ void TWindowPlace::GoHome()
         place = PushedInto(monitor->availableGeometry(), place);
     standIn = place.topLeft() == home ? std::nullopt : std::optional(place.topLeft());
     frame.SetPlace(place);
-    skin.MovedAway({ home, place.size() }, place.topLeft());
+    skin.MovedAway(home, place.topLeft());
 }
 
 void TWindowPlace::Rests()

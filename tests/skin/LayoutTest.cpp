@@ -172,10 +172,11 @@ TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
         Host->UpdateLayout(false);
     };
     open("/a.mp3", false);
-    for (const bool isAfterASong : { false, true }) {
+    const QSize screen = QApplication::primaryScreen()->size(), onlyTooHigh = screen - QSize(100, 100);
+    for (const auto& [large, isAfterASong] : { std::pair(screen, false), { screen, true }, { onlyTooHigh, true } }) {
         open("/a.mkv", true);
         Window.setGeometry(100, 80, 500, 400);
-        Host->ResizeForVideo(QApplication::primaryScreen()->size());
+        Host->ResizeForVideo(large);
         EXPECT_NE(Window.pos(), QPoint(100, 80));
         if (isAfterASong) {
             open("/b.mp3", false);
