@@ -305,7 +305,7 @@ void TDialog::Show()
 {
     TTranslator::ApplyLanguage(*this);
     ScrollIfTooHigh(*this, *rows);
-    open();
+    OpenWithKeys(*this);
 }
 
 void TDialog::ShowBeside(bool takesKeys)

@@ -4,9 +4,11 @@
 #include "platform/window/WindowManager.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QPointer>
 #include <QSet>
+#include <QTimer>
 #include <QWindow>
 
 #include <algorithm>
@@ -20,6 +22,16 @@ void GoBackTo(QWidget* window)
 {
     next = window;
     sinceClosing.start();
+}
+
+void OpenWithKeys(QDialog& dialog)
+{
+    constexpr int aMoment = 100; // ms
+    dialog.open();
+    QTimer::singleShot(aMoment, &dialog, [&dialog] {
+        if (!dialog.isActiveWindow() && HasKeyboard(dialog))
+            dialog.activateWindow();
+    });
 }
 
 static bool IsOwnedBy(const QWidget* window, const QWidget* owner)

@@ -2,9 +2,15 @@
 
 #include <QWidget>
 
+class QDialog;
+
 // Who owns a dialog that nobody's click has opened: the active window, or else the first that is shown. At the start
 // none is active yet, and a dialog without an owner could end up behind the main window.
 QWidget* FrontWindow();
+
+// Where another window, or the menu that led here, has just opened or closed, the toolkit may miss that the dialog has
+// the keys now, and would pass it none.
+void OpenWithKeys(QDialog& dialog);
 
 void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a moment
 

@@ -2,7 +2,6 @@
 
 #include "core/texts/MessageTable.h"
 #include "platform/text/Log.h"
-#include "platform/window/WindowManager.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/ProgramIcon.h"
@@ -172,21 +171,11 @@ void TMessageForm::keyPressEvent(QKeyEvent* event)
         QDialog::keyPressEvent(event);
 }
 
-// Where another dialog has just opened or closed, the toolkit misses that the box has the keys now, and passes it none.
-void Open(QDialog& box)
-{
-    box.open();
-    QTimer::singleShot(100, &box, [&box] {
-        if (!box.isActiveWindow() && HasKeyboard(box))
-            box.activateWindow();
-    });
-}
-
 } // namespace
 
 void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
 {
-    Open(*new TMessageForm(text, kind, buttons, std::move(then)));
+    OpenWithKeys(*new TMessageForm(text, kind, buttons, std::move(then)));
 }
 
 void WideAsk(QObject* receiver, const QString& question, std::function<void()> then)
@@ -225,7 +214,7 @@ void ShowProblemBox(const QString& text)
 {
     CloseProblemBox();
     problemBox = new TMessageForm(text, WarningMessage, OkButton, {});
-    Open(*problemBox);
+    OpenWithKeys(*problemBox);
 }
 
 void CloseProblemBox()
