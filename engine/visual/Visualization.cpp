@@ -257,6 +257,7 @@ void TVisualization::Rest()
     source->SetStopped(isUnseen);
     if (kind == Slides)
         return RestSlides();
+    source->SetHeld(!player.Now.IsRunning); // photos wait with their music
     if (const State wanted = rests ? State::Paused : State::Running; isWired && secondGraph->GetState() != wanted)
         (void)(rests ? secondGraph->Pause() : secondGraph->Run());
     if (rests)

@@ -306,6 +306,31 @@ TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)
     }
 }
 
+TEST(Visual, PhotosWaitWithTheirMusic)
+{
+    Coloured("waiting/a.png", "red");
+    Coloured("waiting/b.png", "blue");
+    VisualBench bench;
+    bench.Options.NotUseVisOnTray.Use(0);
+    bench.Options.AudioVisScreen.Use(3);
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1);
+    bench.Player.Options<TVideoOptions>().SVRandomSelect.Use(false);
+    ASSERT_TRUE(bench.Open(Media("waiting/song.flac", "-f lavfi -i sine=d=30")));
+    EXPECT_TRUE(bench.Shows("b"));
+    bench.Player.Playback->PausePlayback();
+    EXPECT_TRUE(bench.Beats([&] { return !bench.Player.Now.IsRunning; }));
+    std::string colour = bench.Colour();
+    int changes = 0;
+    const auto changesTwice = [&] { // one may be under way
+        const std::string now = bench.Colour();
+        changes += std::exchange(colour, now) != now;
+        return changes > 1;
+    };
+    EXPECT_FALSE(bench.Beats(changesTwice, 3500));
+    bench.Player.Playback->ResumePlayback();
+    EXPECT_TRUE(bench.Beats(changesTwice));
+}
+
 // Each comes and goes without the other, and a song whose lyrics are shown leaves nothing to the next one.
 TEST(Visual, TakesThePlaceOfACoverForAsLongAsAPersonWants)
 {
