@@ -3,6 +3,7 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/ContainerFile.h"
+#include "engine/FileTypes.h"
 #include "engine/OpenJob.h"
 #include "engine/UrlHistory.h"
 #include "filterbase/ServerAnswer.h"
@@ -86,7 +87,9 @@ TGraphReport ReportOf(const TOpenJob& job)
     report.FileName = job.Request.FileName;
     report.Container = job.Built.Container;
     const Result outcome = job.Built.Outcome;
-    const bool isKnownKind = outcome == VFW_E_INVALID_FILE_FORMAT && !report.Container.isEmpty();
+    // Older versions of FFmpeg know the container of phones' photos, but can't read them.
+    const bool isKnownKind =
+        outcome == VFW_E_INVALID_FILE_FORMAT && !report.Container.isEmpty() && !IsOfTypes(report.FileName, "HEIC;HEIF");
     const TExplained& why = isKnownKind ? incomplete : Explain(outcome);
     const bool isOnWeb =
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);

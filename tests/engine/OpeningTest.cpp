@@ -48,12 +48,15 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
         << bench.Reports[0].toStdString();
     EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
 
-    const QString cut = Folder() + "/cut.mp4"; // its index would have come last
-    Shell("head -c 3000 '" + Film("whole.mp4", 1) + "' >'" + cut + "'");
-    bench.Opening->PlayEntry(cut);
-    ASSERT_TRUE(bench.Until([&] { return bench.Reports.size() == 2; }));
-    EXPECT_TRUE(bench.Reports[1].contains("끝까지 저장되지")) << bench.Reports[1].toStdString();
-    bench.Reports.removeLast();
+    // Its index would have come last. With a phone's photo FFmpeg may be too old.
+    for (const auto& [name, isToBlame] : { std::pair("/cut.mp4", true), std::pair("/cut.heic", false) }) {
+        const QString cut = Folder() + name;
+        Shell("head -c 3000 '" + Film("whole.mp4", 1) + "' >'" + cut + "'");
+        bench.Opening->PlayEntry(cut);
+        ASSERT_TRUE(bench.Until([&] { return bench.Reports.size() == 2; }));
+        EXPECT_EQ(bench.Reports[1].contains("끝까지 저장되지"), isToBlame) << bench.Reports[1].toStdString();
+        bench.Reports.removeLast();
+    }
 
     bench.Opening->PlayEntry(Folder() + "/gone.avi");
     ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
