@@ -536,7 +536,7 @@ void TWindowFrame::ItemOpened()
     if (isMusic && (!wasMusic || hasNewVisual)) {
         if (!player.Now.HasPicture)
             ShrinkForSound();
-        else if (IsMinimumSize() && heightBeforeMini == 0) // else a person has folded it
+        else if (IsMinimumSize())
             ToggleMiniSize();
     } else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();

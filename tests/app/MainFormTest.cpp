@@ -306,24 +306,6 @@ TEST_F(MainForm, SongsLeaveTheWindowAloneWhicheverHaveCovers)
     }
 }
 
-TEST_F(MainForm, FoldedByAPersonItStaysSoWhenMusicStopsAndGoesOn)
-{
-    const QString song = Media("covers/folded.mp3",
-        "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic");
-    TCommandLine line;
-    line.Names = { song };
-    const auto window = Started(line);
-    ASSERT_TRUE(Plays(*window, song));
-    const TPlayer& player = window->Player();
-    ASSERT_FALSE(player.Frame->IsMinimumSize());
-    player.Frame->ToggleMiniSize();
-    player.Commands->Run(u"CloseCmd");
-    ASSERT_TRUE(Until([&] { return player.Now.FileName.isEmpty(); }));
-    player.Opening->PlayEntry(song);
-    ASSERT_TRUE(Plays(*window, song));
-    EXPECT_TRUE(player.Frame->IsMinimumSize());
-}
-
 TEST_F(MainForm, AVisualisationOpensAFoldedWindowNoHigherThanUsual)
 {
     const QString song = Media("covers/plain.mp3", "-f lavfi -i sine=d=60"),
