@@ -79,6 +79,7 @@ public:
     }
 
 private:
+    bool HasBlanks() const { return syntax == TSubtitleSyntax::Sami || syntax == TSubtitleSyntax::Lrc; } // as ends
     bool CountsMs() const { return syntax == TSubtitleSyntax::SubRip || syntax == TSubtitleSyntax::WebVtt; }
     void Replace(const TFileSpot& spot, const QString& text) { changes.emplace_back(spot, text); }
 
@@ -160,7 +161,8 @@ private:
                 } else if (!IsBlankLine(line)) {
                     return false;
                 } else {
-                    caption = blanks.value({ list.Name.toUpper(), line.Start }, -1);
+                    caption = blanks.value(
+                        { syntax == TSubtitleSyntax::Lrc ? QString() : list.Name.toUpper(), line.Start }, -1);
                 }
                 if (!lines.empty() && IsBlankLine(line))
                     lines.back().Next = line.Start;
@@ -245,9 +247,8 @@ private:
 
     bool TakeClass(const TCaptionClassList& list, const TReadLines& read, const std::vector<int>& taken)
     {
-        const bool hasBlanks = syntax == TSubtitleSyntax::Sami;
         for (const TReadLine& own : read) {
-            if (!own.IsTaken && own.Caption >= 0 && (hasBlanks || !IsBlankLine(own.Line)))
+            if (!own.IsTaken && own.Caption >= 0 && (HasBlanks() || !IsBlankLine(own.Line)))
                 Replace(places.Captions[size_t(own.Caption)].Whole, {});
         }
         std::vector<int> next(taken.size(), INT_MAX); // of those that stay, the one that follows
@@ -258,7 +259,7 @@ private:
         const TReadLine* before = nullptr;
         for (size_t k = 0; k < taken.size(); k++) {
             const TCaptionLine& line = list.Lines[k];
-            if (IsBlankLine(line) && !hasBlanks)
+            if (IsBlankLine(line) && !HasBlanks())
                 continue;
             if (taken[k] < 0) {
                 if (!Insert(list, k, before))
@@ -363,8 +364,8 @@ private:
         const TCaptionLine& line = list.Lines[index];
         const TFileCaption* const old = moved ? &places.Captions[size_t(moved->Caption)] : nullptr;
         const auto words = old && IsSame(line, moved->Line) ? std::optional(PartOf(raw, old->Text).toString())
-            : IsBlankLine(line)                             ? std::optional(QString("&nbsp;"))
-                                                            : Words(line);
+            : IsBlankLine(line) ? std::optional(QString(syntax == TSubtitleSyntax::Sami ? "&nbsp;" : ""))
+                                : Words(line);
         if (!words || places.Captions.empty())
             return false;
         QString settings = old && CountsMs() ? PartOf(raw, BehindTimes(*old)).toString() : QString();
@@ -443,10 +444,10 @@ private:
         TSubtitleTrack read(own);
         Read(read, TextInEncoding(bytes, encoding));
         const int64_t tolerance = Tolerance();
-        const auto words = [](const std::vector<TCaptionLine>& lines, auto time) {
+        const auto words = [this](const std::vector<TCaptionLine>& lines, auto time) {
             std::vector<std::pair<int64_t, const TCaptionLine*>> shown;
             for (const TCaptionLine& line : lines) {
-                if (!IsBlankLine(line))
+                if (syntax == TSubtitleSyntax::Lrc || !IsBlankLine(line)) // there nothing else ends the line before
                     shown.emplace_back(time(line.Start), &line);
             }
             return shown;

@@ -254,3 +254,29 @@ TEST(Patching, PlacesCodesAndSharedTimesKeepNoFileFromBeingSaved)
     for (const auto& [file, change, from, to] : cases)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
 }
+
+TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
+{
+    const QString file = "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n";
+    const struct {
+        TChange Change;
+        QString Saved;
+    } cases[] = {
+        { [](TSubtitleTrack& track) {
+             ShiftLines(track, { { 0, 2 }, { 0, 3 }, { 0, 4 } }, 2500);
+         },
+            "[00:01.00]One\n[00:03.00]\n[00:12.50]Two\n[00:15.50]\n[00:22.50]Three\n" },
+        { [](TSubtitleTrack& track) {
+             MoveLine(track, { 0, 1 }, 6000);
+         },
+            "[00:01.00]One\n[00:06.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n" },
+        { [](TSubtitleTrack& track) {
+             RemoveLine(track, { 0, 3 });
+         },
+            "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:20.00]Three\n" },
+        { [](TSubtitleTrack& track) { InsertLine(track, 0, { .Start = 25000 }); },
+            "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n[00:25.00]\n" },
+    };
+    for (const auto& [change, saved] : cases)
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(saved.toUtf8()));
+}
