@@ -339,7 +339,9 @@ void TCurrentSubtitles::TakeLateFiles()
     if (!lateFiles.valid() || lateFiles.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
         return;
     const TSubtitleSet found = lateFiles.get();
-    if (!Set().Tracks[0]->FileName.isEmpty() || found.Tracks[0]->FileName.isEmpty())
+    const TSubtitleTrack& shown = *Set().Tracks[0];
+    const bool isOfTheTag = shown.FileName == "Lyric" && shown.Changes == 0;
+    if ((!shown.FileName.isEmpty() && !isOfTheTag) || found.Tracks[0]->FileName.isEmpty())
         return;
     for (const auto& track : found.Tracks)
         Join(track, {}, track == found.Tracks[0] ? ReplaceMain : AddTrack);
