@@ -363,8 +363,8 @@ void TSkinHost::RestorePosition(const TModePosition& position)
     const bool isNormal = !window.isFullScreen() && !window.isMaximized();
     if (isNormal || (position.IsFullScreen && window.isFullScreen())) // then it goes there when it is left
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
-    if (isNormal && window.pos() == position.Place.topLeft())
-        MovedAway(position.Home, window.pos());
+    if (Place().topLeft() == position.Place.topLeft())
+        MovedAway(position.Home, position.Place.topLeft());
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
