@@ -232,6 +232,8 @@ PacketPtr Container::ReadNext()
     int error = 0;
     while ((error = ReadPacket(*packet)) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
+        if (LacksTimes())
+            CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
         auto& last = lastTime[size_t(packet->stream_index)];
         const bool isKnown = skipsKnown && last != AV_NOPTS_VALUE && packet->dts <= last;
@@ -239,7 +241,7 @@ PacketPtr Container::ReadNext()
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
             MendTimes(*packet);
-            if (source->ComeInOrder)
+            if (source->ComeInOrder || LacksTimes())
                 GuessDuration(TimeOf(*packet), packet->pos);
             if (!HasComeBefore(*packet))
                 return packet;
@@ -261,15 +263,51 @@ int Container::ReadPacket(AVPacket& packet)
     }
 }
 
-// Nobody can look at its end, so what some formats don't state is told by the share of the bytes.
+// What some formats don't state, and nobody can look up at the end, is told by the share of the bytes.
 void Container::GuessDuration(Time time, int64_t byte)
 {
     const auto method = context->duration_estimation_method;
     if (time < nextGuess || byte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= time))
         return;
     nextGuess = time * 2;
-    context->duration = av_rescale_q(av_rescale(time, source->Total, byte), graphTime, microseconds);
+    const int64_t total = source->ComeInOrder ? source->Total : avio_size(context->pb);
+    if (total < byte)
+        return;
+    context->duration = av_rescale_q(av_rescale(time, total, byte), graphTime, microseconds);
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
+}
+
+// Such pictures only follow each other, and libavformat can't go back to one.
+bool Container::LacksTimes() const { return source->Is("h264") || source->Is("hevc") || source->Is("vvc"); }
+
+void Container::CountTime(AVPacket& packet)
+{
+    packet.dts = std::exchange(nextCounted, nextCounted + packet.duration);
+    if (packet.flags & AV_PKT_FLAG_KEY)
+        marks[TimeOf(packet)] = { packet.pos, 0 };
+}
+
+// What lies behind the last picture that was read is counted on the way there.
+bool Container::JumpToCounted(Time position)
+{
+    const AVRational unit = context->streams[mainStream]->time_base;
+    const auto goToMark = [&] {
+        const auto behind = marks.upper_bound(position);
+        const auto [time, mark] = behind == marks.begin() ? std::pair<const Time, Mark>() : *std::prev(behind);
+        nextCounted = av_rescale_q(time + StartTime(), graphTime, unit);
+        return av_seek_frame(context, -1, mark.Byte, AVSEEK_FLAG_BYTE) >= 0;
+    };
+    if (!goToMark())
+        return false;
+    if (marks.upper_bound(position) != marks.end())
+        return true;
+    const int64_t end = av_rescale_q(position + StartTime(), graphTime, unit);
+    for (const PacketPtr packet(av_packet_alloc()); nextCounted <= end && ReadPacket(*packet) >= 0;) {
+        CountTime(*packet);
+        av_packet_unref(packet.get());
+    }
+    ForgetEnd();
+    return goToMark();
 }
 
 void Container::MendTimes(AVPacket& packet)
@@ -326,6 +364,8 @@ void Container::ForgetRead()
 bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
+    if (LacksTimes())
+        return JumpToCounted(position);
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, context->streams[mainStream]->time_base);
     const bool isThere =
         av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0

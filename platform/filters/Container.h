@@ -101,6 +101,9 @@ private:
     std::optional<Time> LookBack(Time latest, Time position);
     bool ListsUnreadSubtitles() const;
     bool GoToFirstByte();
+    bool LacksTimes() const;
+    void CountTime(AVPacket& packet);
+    bool JumpToCounted(Time position);
     void MendTimes(AVPacket& packet);
     void GuessDuration(Time time, int64_t byte);
     std::optional<Time> SeekLast(Time there, Time missing);
@@ -116,7 +119,9 @@ private:
     std::optional<bool> listsSubtitles;
     Time nextGuess = 3 * second; // at the length of what comes in order
 
-    // Where times have jumped they lead no seek: the key frames that were read do.
+    int64_t nextCounted = 0; // of the stream, where the file has no times
+
+    // Where times have jumped, or there are none, they lead no seek: the key frames that were read do.
     bool isPadded = false; // its sound has empty packets
     struct Mark {
         int64_t Byte = 0;

@@ -116,3 +116,30 @@ TEST(Container, LeavesOutThePacketInWhichAPieceOfAFilmBreaksOff)
         EXPECT_FALSE(packet->flags & AV_PKT_FLAG_CORRUPT);
     EXPECT_GT(packets, 50);
 }
+
+// Such a file has no times. Which picture it is shows by its size.
+TEST(Container, FindsEachPlaceAmongRawPictures)
+{
+    const auto film = OpenOnDisk(Media("raw.h264", "-f lavfi -i testsrc=s=160x120:r=25:d=20 -g 25 -c:v libx264"));
+    ASSERT_TRUE(film);
+    film->Select({ 0 });
+    for (int i = 0; i < 100; i++)
+        film->Read();
+    EXPECT_NEAR(double(film->Duration()) / second, 20, 4);
+    std::vector<std::pair<int, int>> found;
+    for (const int place : { 12, 2, 17 }) {
+        const Time reached = film->Seek(place * second, Container::KeyFrame::Before).value_or(0);
+        EXPECT_NEAR(double(reached) / second, place - 0.5, 0.5);
+        const PacketPtr packet = film->Read();
+        ASSERT_TRUE(packet);
+        EXPECT_EQ(film->TimeOf(*packet), reached);
+        found.emplace_back(int(reached * 25 / second), packet->size);
+    }
+    film->Seek(0, Container::KeyFrame::Before);
+    std::vector<int> sizes;
+    while (const PacketPtr packet = film->Read())
+        sizes.push_back(packet->size);
+    ASSERT_EQ(sizes.size(), 500u);
+    for (const auto& [picture, size] : found)
+        EXPECT_EQ(sizes[size_t(picture)], size);
+}
