@@ -95,11 +95,8 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
         options->ColorThemeGG, options->ColorThemeBB };
     theme->Choose(options->ColorThemeName);
 
-    // Until a person chooses one, the skin is as large as text.
-    constexpr double usualScreen = 96; // dots to the inch
     const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
-    const QString name = isChosen ? QString(options->SkinFolder)
-                                  : TSkinPackage::DefaultFor(window.screen()->logicalDotsPerInch() / usualScreen);
+    const QString name = isChosen ? QString(options->SkinFolder) : UsualSkin();
     LoadSkin(IsLeftOut(TSkinPackage::PlaceOf(name)) ? Texts::DefaultSkin.Text() : name);
 }
 
@@ -127,6 +124,18 @@ void TSkinHost::LoadSkin(const QString& name)
         if (side->OnSkinChange)
             side->OnSkinChange();
     ReportMissing();
+}
+
+QString TSkinHost::UsualSkin() const
+{
+    constexpr double usualScreen = 96; // dots to the inch
+    return TSkinPackage::DefaultFor(window.screen()->logicalDotsPerInch() / usualScreen);
+}
+
+void TSkinHost::SelectUsualSkin()
+{
+    SelectSkin(UsualSkin());
+    settings.OpenArea().DeleteValue("SkinFolder"); // nobody has chosen it
 }
 
 void TSkinHost::SelectSkin(const QString& name)

@@ -107,6 +107,7 @@ public:
     const QStringList& SkinList() const { return skinList; }
     QString SkinName() const;
     void SelectSkin(const QString& name);
+    void SelectUsualSkin(); // until a person chooses one, it is as large as text
     void ReloadSkin() { SelectSkin(SkinName()); }
     bool InstallSkinFile(const QString& fileName);
 
@@ -172,6 +173,7 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void LoadSkin(const QString& name);
+    QString UsualSkin() const;
     bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
     void WearLayout(const TIniFile& file, TSkinMode mode);
     void StoreTheme();

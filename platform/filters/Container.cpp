@@ -283,7 +283,7 @@ bool Container::LacksTimes() const { return source->Is("h264") || source->Is("he
 void Container::CountTime(AVPacket& packet)
 {
     packet.dts = std::exchange(nextCounted, nextCounted + packet.duration);
-    if (packet.flags & AV_PKT_FLAG_KEY)
+    if (packet.flags & AV_PKT_FLAG_KEY && packet.pos >= 0)
         marks[TimeOf(packet)] = { packet.pos, 0 };
 }
 

@@ -43,7 +43,6 @@ void TConfigSkinForm::Refresh()
 
 void TConfigSkinForm::RestoreDefaults()
 {
-    StoreDefault("SkinFolder");
-    player.Skin->SelectSkin(ValueOf("SkinFolder").toString());
+    player.Skin->SelectUsualSkin();
     TBaseConfigForm::RestoreDefaults();
 }

@@ -145,12 +145,10 @@ void TSkinPackage::Select(const QString& newName)
 {
     name = newName;
     missing.clear();
-    if (name == Texts::DefaultSkin.Text()) {
-        archive.Close();
-        return;
-    }
     const QString path = IsFolderSkin(name) ? QString() : PlaceOf(name);
-    if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))
+    if (path.isEmpty() && !IsFolderSkin(name))
+        archive.Close();
+    else if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))
         missing.append(name);
 }
 
