@@ -99,6 +99,19 @@ bool IsWebPage(AVIOContext& bytes)
     return text.startsWith("<!doctype html") || text.startsWith("<html");
 }
 
+// A station begins within a frame. libavformat then wants 128 KB of an MP3, and they come hardly faster than they play.
+// The type that the server names isn't enough: some send AAC under it.
+bool IsMP3Station(AVIOContext& bytes)
+{
+    constexpr int fourFrames = 8 << 10; // of the longest; libavformat is half sure then
+    const QByteArray type = OptionOf(&bytes, "mime_type");
+    if (avio_size(&bytes) >= 0 || !(type.startsWith("audio/mpeg") || type.startsWith("audio/mp3")))
+        return false;
+    const AVInputFormat* format = nullptr;
+    const int score = av_probe_input_buffer2(&bytes, &format, nullptr, nullptr, 0, fourFrames);
+    return score >= AVPROBE_SCORE_RETRY && format == av_find_input_format("mp3");
+}
+
 } // namespace
 
 QByteArray OptionOf(AVIOContext* bytes, const char* name)
@@ -217,6 +230,8 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
             if (avio_size(*bytes) < 0) // a list may end here
                 av_opt_set_int(*bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
+            if (IsMP3Station(**bytes))
+                film.iformat = av_find_input_format("mp3");
         }
         if (error == AVERROR(EIO) && !isOpen)
             NoteDoubt(url, film.interrupt_callback);

@@ -9,7 +9,8 @@
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
-// "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second.
+// "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second. "/live/..." sends 64 KB
+// at once, as stations do, and then nothing.
 // "/to/ADDRESS" leads there. With a file's name it shows that certificate. It notes who logs in, and is also the proxy
 // of "films.example".
 static const char* const server = R"(
@@ -40,6 +41,12 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
+        elif self.path.startswith('/live/'):
+            self.send_response(200)
+            self.send_header('Content-Type', 'audio/mpeg')
+            self.end_headers()
+            self.wfile.write(open(os.path.basename(self.path), 'rb').read(65536))
+            time.sleep(60)
         elif self.path.startswith(('/film/', '/stall/', '/plain/', '/steady/', '/slow/')):
             name = os.path.basename(self.path).split('?')[0]
             data = open(name, 'rb').read() if os.path.exists(name) else b''
@@ -249,6 +256,23 @@ TEST_F(Address, OfASongIsCalledByItsTags)
         ASSERT_TRUE(bench.Plays(host + address)) << address;
         EXPECT_TRUE(bench.Until([&] { return bench.Title.endsWith(title); })) << address << bench.Title.toStdString();
     }
+}
+
+// One of them sends AAC under the same type.
+TEST_F(Address, OfASecureStationPlaysWithWhatItSendsAtOnce)
+{
+    Media("whole.mp3", "-f lavfi -i anoisesrc=d=9 -b:a 128k -id3v2_version 0 -write_xing 0");
+    Shell("cd '" + Folder() + "' && tail -c +1000 whole.mp3 > within.mp3"); // it begins within a frame
+    Media("station.aac", "-f lavfi -i anoisesrc=d=9 -b:a 128k");
+    const Server secure(Certificate("home.pem"));
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
+    Bench bench;
+    for (const char* name : { "/live/within.mp3", "/live/station.aac" }) {
+        bench.Opening->PlayEntry(secure.Host + name);
+        EXPECT_TRUE(bench.Plays(secure.Host + name) && bench.IsAtLeast(second / 2))
+            << name << bench.Reports.join(' ').toStdString();
+    }
+    TServerCertificate::Prompt = {};
 }
 
 TEST_F(Address, OfAStationPlaysAtTheSpeedAtWhichItIsSent)
