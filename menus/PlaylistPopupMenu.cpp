@@ -4,6 +4,7 @@
 #include "forms/playlist/DeleteConfirmForm.h"
 #include "forms/playlist/EntryFiles.h"
 #include "forms/playlist/PlayListCommands.h"
+#include "forms/playlist/PlayListEditForm.h"
 #include "forms/playlist/PlayListForm.h"
 #include "forms/playlist/PlayListSide.h"
 #include "menus/GeneralMenus.h"
@@ -84,7 +85,7 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
         {
             Item("PlaylistAddFileMenu", "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
             Item("PlaylistAddFolderMenu", "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
-            Item("PlaylistClearMenu", "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
+            Item("PlaylistClearMenu", "목록 비우기", {}, [&player] { ClearPlayList(player); }).EnabledIf(hasEntries),
             Menu("PlaylistSortMenu", "재생 목록 정렬",
                 SortRows(list,
                     { "N521", "SortByPathDownMenu", "SortByTitleMenu", "SortByTitleDownMenu", "SortByNameMenu",

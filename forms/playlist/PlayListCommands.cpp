@@ -228,7 +228,7 @@ TMenuNode ChangeRows(TPlayer& player)
                 .EnabledIf(hasFocus),
             Item("N8", "모든 파일의 태그 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
             Line(),
-            Item("N17", "목록에서 모두 삭제(&E)", "Alt+Del", [&list] { list.Clear(); }).EnabledIf(hasRows),
+            Item("N17", "목록에서 모두 삭제(&E)", "Alt+Del", [&player] { ClearPlayList(player); }).EnabledIf(hasRows),
             Item("N31", "선택한 것만 남기고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
             Item("P2", "재생한 파일을 목록에서 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
             Line(),

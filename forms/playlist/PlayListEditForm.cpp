@@ -1,12 +1,14 @@
 #include "forms/playlist/PlayListEditForm.h"
 
 #include "core/texts/MessageTable.h"
+#include "engine/Errand.h"
 #include "engine/Player.h"
 #include "forms/playlist/EntryFiles.h"
 #include "forms/playlist/PlayListSide.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "playlist/Albums.h"
+#include "playlist/PlayList.h"
 #include "playlist/PlayListWriter.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
@@ -23,6 +25,7 @@ constexpr TMessage albumQueryTitle { "AlbumQueryTitle", "목록 이름:" };
 constexpr TMessage newAlbumNameMsg { "NewAlbumNameMsg", "새 목록" };
 constexpr TMessage renameAlbumNameMsg { "RenameAlbumNameMsg", "목록 이름 바꾸기" };
 constexpr TMessage queryDeleteAlbumMsg { "QueryDeleteAlbumMsg", "이 목록을 지울까요?" };
+constexpr TMessage queryClearAlbumMsg { "QueryClearAlbumMsg", "저장한 이 목록을 비울까요?" };
 constexpr TMessage cannotRenameMLPlayList { "CannotRenameMLPlayList",
     "미디어 라이브러리의 목록은 이름을 바꿀 수 없습니다." };
 constexpr TMessage cannotDeleteMLPlayList { "CannotDeleteMLPlayList", "미디어 라이브러리의 목록은 지울 수 없습니다." };
@@ -202,4 +205,18 @@ void AskToDeleteAlbum(TPlayer& player)
     const auto remove = [&albums, old] { ForThisAlbum(albums, old.Name, [&] { albums.DeleteAlbum(); }); };
     WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + queryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
         [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); });
+}
+
+void ClearPlayList(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    TAlbums& albums = *player.Albums;
+    const QString name = albums.AlbumName();
+    const bool isStored = name != TAlbum::DefaultName && name != TAlbums::QueueName;
+    if (!isStored || TErrand::Current()) { // another program can't answer
+        list.Clear();
+        return;
+    }
+    WideAsk(&albums, TAlbums::Caption(name) + '\n' + queryClearAlbumMsg,
+        [&albums, &list, name] { ForThisAlbum(albums, name, [&] { albums.WhenLoaded([&list] { list.Clear(); }); }); });
 }

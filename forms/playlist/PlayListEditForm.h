@@ -8,3 +8,5 @@ void AskForNewAlbum(TPlayer& player);
 void AskToRenameAlbum(TPlayer& player);
 void AskToCopyAlbum(TPlayer& player, bool onlySelected);
 void AskToDeleteAlbum(TPlayer& player);
+
+void ClearPlayList(TPlayer& player); // whatever is shown; it asks before a stored album loses its entries

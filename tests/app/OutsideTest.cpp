@@ -12,6 +12,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "menus/OpenLink.h"
 #include "platform/text/FileName.h"
+#include "playlist/Albums.h"
 #include "playlist/PlayList.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
@@ -169,6 +170,14 @@ TEST_F(Outside, AnAnswerComesWhenItIsDone)
     EXPECT_EQ(Tell("1300 " + films[1]), "0");
     EXPECT_EQ(playing(), films[1]);
     EXPECT_TRUE(Until([&] { return first.startsWith("error: "); })) << "another has taken its place";
+}
+
+TEST_F(Outside, NoQuestionStopsAProgramThatClearsAStoredList)
+{
+    Player.Albums->NewAlbum("mine", {});
+    Player.PlayList->AddEntry({ "/a.wav" });
+    EXPECT_EQ(Tell("PlayListClearAllCmd"), "0");
+    EXPECT_EQ(Player.PlayList->Count(), 0);
 }
 
 TEST_F(Outside, PlugInsGetRecordsAndTexts)

@@ -110,6 +110,12 @@ QWidget* MessageBox() // it is the only dialog without a name
 
 void Agrees(TTrial&) { MessageBox()->findChild<QAbstractButton*>()->click(); }
 
+void AgreesToLoss(TTrial& t)
+{
+    ASSERT_EQ(t.Player.PlayList->Count(), 1) << "without a question";
+    Agrees(t);
+}
+
 void WearsSkin(TTrial& t, const std::map<QString, QByteArray>& files)
 {
     const QString folder = UserFolder() + "Skins/Made/";
@@ -222,6 +228,8 @@ static const TActions actions("PlayListWindow", [] {
         { "PlayListNewAlbumCmd", Idle, Then(asksForName, Both(Shows("New"), Lists(""))), HasAlbums },
         { "PlayListRenAlbumCmd PlayListCopyAlbumCmd", Idle, Then(asksForName, Shows("New")), HasAlbums },
         { "PlayListDelAlbumCmd", Idle, Then(Agrees, Shows(TAlbum::DefaultName)), HasAlbums },
+        { "PlaylistClearMenu", Idle, Then(AgreesToLoss, Lists("")), HasAlbums },
+        { "PlayListMenu", Idle, Then(Presses("Alt+Del", AgreesToLoss), Lists("")), HasAlbums },
         { "N252 AlbumOpenMenu/_AlbumMenu0", Idle, Plays("x.wav"), HasAlbums },
         { "N253", Idle, Plays("z.wav"), HasAlbums },
     };
