@@ -141,7 +141,8 @@ void TPanelFrame::MovedAway(const QRect& from, QPoint to)
 
 QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition)
 {
-    const QRect work = WorkAreaOf(*window.screen());
+    const QScreen* monitor = QGuiApplication::screenAt(before.center()); // a full screen may fill another one
+    const QRect work = WorkAreaOf(monitor ? *monitor : *window.screen());
     const QRect home = ChosenPlace(before);
     QRect place = keepPosition ? before : home;
     const bool staysInside = !keepPosition || work.contains(before);
