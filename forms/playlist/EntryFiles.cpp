@@ -150,7 +150,7 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
 
 void AskForFilesToAdd(TPlayer& player)
 {
-    TWideOpenDialog& dialog = ShowOpenDialog(player);
+    TWideOpenDialog& dialog = ShowOpenDialog(player, {}, player.PlayListSide->Owner());
     dialog.OnlyAdds = true;
     dialog.OnChosen = [&player](const QStringList& names) {
         AddNames(player, names, player.PlayList->Focused(), TAdding::Chosen);

@@ -27,11 +27,13 @@ constexpr TMessage openDlgEditDirectGo { "OpenDlgEditDirectGo", "바로 가기 �
 constexpr TMessage openDlgDirectGoMsg { "OpenDlgDirectGoMsg", "바로 가기" };
 constexpr TMessage openDlgSeamlessPlayback { "OpenDlgSeamlessPlayback", "끊김 없이 이어 재생" };
 
-TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen)
+TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen, QWidget* owner)
 {
-    if (auto* open = player.Window->findChild<QDialog*>("OpenDialog", Qt::FindDirectChildrenOnly))
+    if (!owner)
+        owner = player.Window;
+    if (auto* open = owner->findChild<QDialog*>("OpenDialog", Qt::FindDirectChildrenOnly))
         return static_cast<TWideOpenDialog&>(*open);
-    auto* dialog = new TWideOpenDialog(player, *player.Settings, player.Window);
+    auto* dialog = new TWideOpenDialog(player, *player.Settings, owner);
     dialog->OnChosen = [&player, dialog](const QStringList& names) {
         dialog->OnlyAdds ? player.Queue->Add(names) : player.Queue->Open({ names });
     };

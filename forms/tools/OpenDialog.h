@@ -25,5 +25,6 @@ private:
     QMenu* directGo = nullptr;
 };
 
-// The player's one: what is chosen in it plays. It begins at `chosen`, a folder or a file.
-TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen = {});
+// The player's one: what is chosen in it plays. It begins at `chosen`, a folder or a file. Without an owner it belongs
+// to the main window.
+TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen = {}, QWidget* owner = nullptr);
