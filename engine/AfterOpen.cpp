@@ -127,7 +127,8 @@ void TOpening::ShowTitles(const TOpenJob& done)
     if (const QString tagged = done.Tags ? FormatTagTitle(player, entryName, *done.Tags) : QString(); !tagged.isEmpty()
         && !Options.CannotGetTitleInfo && done.Request.RangeStart == 0 && done.Request.RangeEnd == 0) {
         title = tagged;
-        NameEntry(title);
+        if (!player.Playback->IsStation()) // its tags are those of one song
+            NameEntry(title);
     }
     ShowTitle(title.isEmpty() ? DisplayNameOfPath(done.Request.FileName) : title);
 }

@@ -103,6 +103,7 @@ public:
     bool WasSeen = false;       // it was opened at its end, and nothing has led elsewhere since
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
     bool IsSound() const;       // music, also with a cover: its own modes hold
+    bool IsStation() const;     // or a camera: it is sent now, and has no end
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();

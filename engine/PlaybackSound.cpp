@@ -196,13 +196,13 @@ static bool MovesOnlyPitch(const TPlayer& player)
     return audio.FAudioUsePitch && !audio.IgnoreAudioFilter && HasTransform(player);
 }
 
-// What is sent now can't be played any faster, and what is played slower has to be left out.
-bool TPlayback::HasOneSpeed() const
+bool TPlayback::IsStation() const
 {
-    const bool isStation =
-        transport && IsWebAddress(player.Now.FileName) && !transport->CanSeek() && transport->Duration() == 0;
-    return (player.Now.IsTelevision || isStation) && !MovesOnlyPitch(player);
+    return transport && IsWebAddress(player.Now.FileName) && !transport->CanSeek() && transport->Duration() == 0;
 }
+
+// What is sent now can't be played any faster, and what is played slower has to be left out.
+bool TPlayback::HasOneSpeed() const { return (player.Now.IsTelevision || IsStation()) && !MovesOnlyPitch(player); }
 
 void TPlayback::ChangePlaybackRate(int change)
 {

@@ -236,7 +236,7 @@ TEST_F(Address, OfASongWithoutALengthEndsWithIt)
     EXPECT_EQ(bench.Problems.join(' '), "");
 }
 
-// From servers with and without parts of files, and from stations.
+// From servers with and without parts of files, and from stations, whose entries aren't called after one song.
 TEST_F(Address, OfASongIsCalledByItsTags)
 {
     const QString song = "-f lavfi -i sine=d=9 -metadata title=Song -metadata artist=Band ";
@@ -252,9 +252,12 @@ TEST_F(Address, OfASongIsCalledByItsTags)
              std::pair("/station/tagged.ogg", "Band - Song"),
              std::pair("/station/bare.ogg", "Radio"),
          }) {
+        bench.List.AddEntry({ host + address });
         bench.Opening->PlayEntry(host + address);
         ASSERT_TRUE(bench.Plays(host + address)) << address;
         EXPECT_TRUE(bench.Until([&] { return bench.Title.endsWith(title); })) << address << bench.Title.toStdString();
+        const QString entry = bench.List.GetTitleOfFile(host + address);
+        EXPECT_EQ(entry == title, !QString(address).startsWith("/station/")) << address << entry.toStdString();
     }
 }
 
