@@ -334,8 +334,11 @@ TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
 
     // As the keys for the halves of a screen do.
     const auto moves = [&](QPoint to) {
-        form.windowHandle()->setPosition(to);
-        EXPECT_TRUE(Until([&] { return form.pos() == to; }, 5000));
+        const auto hasMoved = [&] { // a size that the player asks for at that moment takes it back
+            form.windowHandle()->setPosition(to);
+            return Until([&] { return form.pos() == to; }, 500);
+        };
+        EXPECT_TRUE(Until(hasMoved, 5000));
     };
     moves({});
     EXPECT_TRUE(Until([&] { return monitor.contains(list.geometry()); }, 5000)) << list.y();

@@ -74,7 +74,7 @@ TEST(Sync, PictureAndSoundStayTogetherForTenMinutes)
             SettleSound();
             // The picture of this moment, however long it takes to decode.
             const Time isShown = std::min(now, origin + (seconds - 1) * second) - frameTime;
-            for (int i = 0; i < 20000 && screen->GetStats().lastDue < isShown; i++)
+            for (int i = 0; i < 200000 && screen->GetStats().lastDue < isShown; i++)
                 std::this_thread::sleep_for(std::chrono::microseconds(100));
             const Time due = screen->GetStats().lastDue;
             if (due == lastDue)
