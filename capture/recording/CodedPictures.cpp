@@ -85,9 +85,11 @@ Time TCodedStream::Finish(Time frameTime)
         std::vector<Time> times = LatestTimes();
         std::ranges::sort(times);
         const auto last = times.end() - std::min<ptrdiff_t>(std::ssize(times), mostReordered);
-        return std::adjacent_find(last, times.end(), [&](Time one, Time next) {
-            return next - one > frameTime * 3 / 2;
-        }) != times.end();
+        Time apart = frameTime; // in the dark, phones take fewer
+        for (auto time = times.begin(); time + 1 < last; ++time)
+            apart = std::max(apart, time[1] - time[0]);
+        return std::adjacent_find(last, times.end(), [&](Time one, Time next) { return next - one > apart * 3 / 2; })
+            != times.end();
     };
     // A picture comes before those that are shown ahead of it, but refer to it.
     if (frameTime > 0 && !std::ranges::is_sorted(LatestTimes())) {
@@ -119,6 +121,12 @@ void TCodedStream::WriteFirst()
     PacketPtr packet = std::move(held.front());
     held.pop_front();
     packet->dts = *places.begin() - lead.value_or(0);
+    if (isMp4) { // pictures further apart need more; those that follow come at their own times too
+        Time latest = packet->pts;
+        for (Time room = 0; const PacketPtr& each : held)
+            latest = std::min(latest, each->pts - (room += millisecond));
+        packet->dts = std::min(packet->dts, latest);
+    }
     places.erase(isMp4 ? places.begin() : places.find(packet->pts));
     written.push_back(packet->pts);
     if (written.size() > mostReordered)

@@ -87,8 +87,14 @@ void TContainerFile::CheckResult(int result)
             av_write_trailer(context.get());
         throw ECaptureFailure::OfRest(name, failure);
     }
-    if (char text[AV_ERROR_MAX_STRING_SIZE]; result < 0)
-        throw ECaptureFailure::OfFile(name, av_make_error_string(text, sizeof text, result));
+    if (result >= 0)
+        return;
+    char text[AV_ERROR_MAX_STRING_SIZE];
+    av_make_error_string(text, sizeof text, result);
+    if (!hasBegun || std::exchange(isOver, true))
+        throw ECaptureFailure::OfFile(name, text);
+    av_write_trailer(context.get());
+    throw ECaptureFailure::OfRest(name, text);
 }
 
 // libavformat never hears of a failure, or it wouldn't go back to the head. What would come behind it is dropped.

@@ -161,6 +161,7 @@ private:
     void BeginFile();
     void WriteLead(const TCodedPicture& next);
     void WriteTimed(TCodedPicture picture);
+    bool HasComeBefore(Time position, bool isKey);
     void Deliver(bool isEncoded, TPackets packets);
     void WriteWaitingSound(Time notBeyond);
 
@@ -171,7 +172,8 @@ private:
     TOverlayBlender blender;
     AVStream* pictures = nullptr;
     std::optional<TCodedStream> coded; // instead of the encoder and its stream
-    bool hasLead = false;
+    bool hasLead = false, comesAgain = false;
+    Time lastKey = -second;
     TShownTimes shownTimes;
     std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
     int64_t lastTick = -1, count = 0, leftOut = 0;
@@ -272,7 +274,7 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
         zero = end = position;
         BeginFile();
     }
-    if (position < zero)
+    if (position < zero || HasComeBefore(position, isKey))
         return;
     picture.Packet->pts = position - zero;
     end = std::max(end, position + std::max<Time>(picture.Packet->duration, frameTime));
@@ -280,6 +282,21 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
     coded->Write(std::move(picture.Packet));
     while (sound && !waiting.empty() && waiting.front().End <= end)
         WriteWaitingSound(end);
+}
+
+// The film goes back to a key picture, to change a track or its speed. From there its pictures come in the same order.
+bool TClipWriter::HasComeBefore(Time position, bool isKey)
+{
+    const bool isOld = isKey && position < lastKey + millisecond; // at another speed times are rounded differently
+    comesAgain |= isOld;
+    if (comesAgain && isOld == isKey) {
+        comesAgain = std::abs(position - last) >= millisecond;
+        return true;
+    }
+    comesAgain = false;
+    last = position;
+    lastKey = isKey ? position : lastKey;
+    return false;
 }
 
 void TClipWriter::WritePicture(TCapturedPicture picture)

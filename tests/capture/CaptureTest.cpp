@@ -365,10 +365,28 @@ TEST(Recorders, AClipThatIsNotEncodedHasTheSoundOfAnAddedFileFromItsStart)
     EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.05);
 }
 
+// The film goes back to a key picture then, and what follows comes again.
+TEST(Recorders, AClipThatIsNotEncodedGoesOnWithAnotherSoundTrack)
+{
+    const QString film = Media("tracks.mkv",
+        "-f lavfi -i testsrc2=s=160x120:r=25:d=5 -f lavfi -i sine=d=5 -f lavfi -i sine=880:d=5 -map 0 -map 1 -map 2 "
+        "-g 125 -sc_threshold 0 -c:v libx264");
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Options.ClipEncoder.Set(NotEncoded);
+    bench.Open(film);
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(bench.Until([&] { return recorder.Progress().Pictures > 25; }));
+    bench.Playback->PlaySoundTrack(1);
+    ASSERT_TRUE(bench.Says("a.mkv"));
+    EXPECT_TRUE(Planes(bench.Out + "a.mkv") == Planes(film));
+}
+
 TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
 {
-    // As phones do, the film says that its pictures lie on their side.
-    QByteArray bytes = *ReadFile(Film("level.mp4", 4));
+    // As phones do, the film says that its pictures lie on their side, and at dusk they come further apart.
+    QByteArray bytes = *ReadFile(Media("dusk.mp4",
+        "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -vf \"select='lt(n,50)+not(mod(n,3))'\" -vsync vfr -c:v libx264"));
     const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
     bytes.replace(bytes.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);
     CaptureBench bench;
@@ -377,7 +395,7 @@ TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
     bench.Open(Text("phone.mp4", bytes));
     ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
     ASSERT_TRUE(bench.Says("a.mp4"));
-    EXPECT_EQ(Probe(bench.Out + "a.mp4", "nb_read_frames").section(',', 0, 0), "100");
+    EXPECT_EQ(Probe(bench.Out + "a.mp4", "nb_read_frames").section(',', 0, 0), "67");
     const QByteArray first = Decoded(bench.Out + "a.mp4", "-frames 1 -c:v png -f image2pipe");
     EXPECT_EQ(QImage::fromData(first).size(), QSize(120, 160));
 }
