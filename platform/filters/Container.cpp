@@ -270,8 +270,8 @@ void Container::GuessDuration(Time time, int64_t byte)
     if (time < nextGuess || byte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= time))
         return;
     nextGuess = time * 2;
-    const int64_t total = source->ComeInOrder ? source->Total : avio_size(context->pb);
-    if (total < byte)
+    int64_t total = source->Total, arrived = 0;
+    if (!source->ComeInOrder && (Failed(source->Reader->Length(total, arrived)) || total < byte))
         return;
     context->duration = av_rescale_q(av_rescale(time, total, byte), graphTime, microseconds);
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;

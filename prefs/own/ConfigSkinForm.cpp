@@ -43,6 +43,7 @@ void TConfigSkinForm::Refresh()
 
 void TConfigSkinForm::RestoreDefaults()
 {
+    TBaseConfigForm::RestoreDefaults(); // may read the skin again, as if it were chosen
     player.Skin->SelectUsualSkin();
-    TBaseConfigForm::RestoreDefaults();
+    Refresh();
 }
