@@ -98,7 +98,9 @@ void TPlayback::StoreLevels()
 void TPlayback::Take(std::shared_ptr<FilterGraph> opened, std::unique_ptr<ITransport> own, Time start, Time end)
 {
     graph = std::move(opened);
+    const bool isDisc = own != nullptr;
     transport = own ? std::move(own) : TransportOfGraph(*graph);
+    guessesLength = !isDisc && transport->Duration() <= 0;
     graph->OnEvent([alive = std::weak_ptr(alive), this] {
         PostOnce(QCoreApplication::instance(), EC_COMPLETE, [alive, this] {
             if (!alive.expired())

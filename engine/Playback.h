@@ -156,6 +156,7 @@ private:
     Time tooLongGap = 0;                // behind a key frame, to be decoded for a place that a person has chosen
     QTimer exactTimer;                  // for the decoding of a shorter one
     bool wasTooLong = false;            // the last gap that was tried
+    bool guessesLength = false;         // the item states none, and it grows while it is read
 
     bool hasEnded = false;
     bool endWaits = false;           // for an opening that is under way

@@ -288,7 +288,7 @@ Time TPlayback::PlayedEnd() const
     Time end = rangeEnd > 0 && (whole <= 0 || rangeEnd < whole) ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
         end = Options.SkipPlayLength * second;
-    if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0)
+    if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0 && !guessesLength)
         end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
     return end;
 }
