@@ -56,11 +56,12 @@ void TOpenQueue::Open(TListRequest request)
         player, [this, alive = std::weak_ptr(alive), number = asked] { return !alive.expired() && opened < number; });
 }
 
-void TOpenQueue::Add(const QStringList& names)
+void TOpenQueue::Add(const QStringList& names, bool alone)
 {
     TPlayList& list = *player.PlayList;
     const auto turn = std::make_shared<TTurn>();
     const auto listing = player.Opening->JobForNames(names);
+    listing->AddCompanions &= !alone;
     if (listing->Names.isEmpty() && player.Playback->Graph()) { // subtitles are no entries: they join what plays
         Open({ names });
         return;

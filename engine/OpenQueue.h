@@ -18,7 +18,7 @@ public:
     // Names may be patterns. Opening waits for nothing that came before, so a file system that hangs can be left
     // behind.
     void Open(TListRequest request);
-    void Add(const QStringList& names);
+    void Add(const QStringList& names, bool alone = false); // alone: without the rest of their series
 
 private:
     class TTurn;

@@ -90,7 +90,7 @@ QByteArray TOutsideDoor::Answer(int number, const QByteArray& text)
     case AddFile:
     case AddFileToo:
         if (!text.isEmpty())
-            player.Queue->Add({ NameFromElsewhere(NameFromNative(text), "/") });
+            player.Queue->Add({ NameFromElsewhere(NameFromNative(text), "/") }, true);
         return "0";
     case Request:
         return words ? player.PlugIns->Messages->AnswerOutside(words->second, words->first) : "0";

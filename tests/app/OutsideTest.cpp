@@ -140,12 +140,13 @@ TEST_F(Outside, AListThatStartsAgainStaysInFullScreen)
 TEST_F(Outside, AnAnswerComesWhenItIsDone)
 {
     QByteArrayList films;
-    for (const char* name : { "wait/a.mkv", "wait/b.mkv" })
+    for (const char* name : { "wait/e1.mkv", "wait/e2.mkv" })
         films += NativeName(Media(name, "-f lavfi -i testsrc2=s=160x120:d=60 -g 25"));
     const auto playing = [&] { return Player.Now.IsRunning ? NativeName(Player.Now.FileName) : QByteArray(); };
-    for (const QByteArray& film : films)
+    for (int count = 0; const QByteArray& film : films) {
         EXPECT_EQ(Tell("100 " + film), "0");
-    EXPECT_EQ(Player.PlayList->Count(), 2);
+        EXPECT_EQ(Player.PlayList->Count(), ++count) << "its series came too";
+    }
     Tell("121 1");
     EXPECT_EQ(Tell("40045"), "0");
     EXPECT_EQ(playing(), films[1]);
