@@ -127,11 +127,13 @@ TBuiltGraph BuildGraph(FilterGraph& graph, TGraphItem item, const TFilterContext
         built.Outcome = VFW_E_INVALID_FILE_FORMAT; // nobody could take it apart, so no decoder is missing
     if (options.AutoExternalAudio && Succeeded(built.Outcome) && FileExists(item.FileName))
         soundFiles = FindCompanionFiles(item.FileName, soundExtensions) + soundFiles;
+    builder->SkipsPictures = true;
     for (const QString& name : soundFiles) { // the film plays without them too
         TGraphItem sound { name };
         sound.Container = DetectContainerOfFile(name);
         (void)RenderFile(setUp, sound);
     }
+    builder->SkipsPictures = false; // the graph goes on connecting through it
     built.Tried = builder->Tried();
     built.Unrendered = builder->UnrenderedPins();
     return built;

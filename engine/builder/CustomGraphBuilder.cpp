@@ -100,11 +100,13 @@ Guid MajorOf(const Pin& pin)
 }
 
 // A track that isn't playing must have one too. Uncompressed pictures need one that puts their rows in order.
-const OutputPin* PinWithoutDecoder(Filter& splitter)
+const OutputPin* PinWithoutDecoder(Filter& splitter, bool skipsPictures)
 {
     const auto outputs = OutputsOf(splitter);
     const auto found = std::ranges::find_if(outputs, [&](const OutputPin* pin) {
         const Guid major = MajorOf(*pin);
+        if (skipsPictures && major == MEDIATYPE_Video)
+            return false;
         if (pin->IsConnected())
             return PixelsOf(pin->Type()) != AV_PIX_FMT_NONE;
         const bool kindPlays = std::ranges::any_of(
@@ -343,7 +345,8 @@ Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, In
     const TFilters present = graph.Filters();
     const size_t known = unrendered.size();
     const Result result = RenderFreeOutputs(graph, filter, to);
-    const OutputPin* lost = !to && dynamic_cast<TMultiSplitter*>(&filter) ? PinWithoutDecoder(filter) : nullptr;
+    const OutputPin* lost =
+        !to && dynamic_cast<TMultiSplitter*>(&filter) ? PinWithoutDecoder(filter, SkipsPictures) : nullptr;
     if (!lost)
         return result;
     HandOver(filter, '"' + lost->name + "\" finds no decoder");
@@ -371,7 +374,8 @@ Result TCustomGraphBuilder::RenderFreeOutputs(FilterGraph& graph, Filter& filter
         if (to && to->IsConnected())
             break;
         const Guid major = MajorOf(*output);
-        if (!isChoice || major == MEDIATYPE_Subtitle || !Has(played, major)) {
+        const bool isSkipped = SkipsPictures && major == MEDIATYPE_Video;
+        if (!isSkipped && (!isChoice || major == MEDIATYPE_Subtitle || !Has(played, major))) {
             wanted++;
             if (Succeeded(Connect(graph, *output, to))) {
                 rendered++;

@@ -46,6 +46,7 @@ public:
     TFilterContext Context;
     TContainerCode ContainerCode = TContainerCode::Unknown;
     bool RenderTildePins = false;                                 // outputs whose name begins with "~" too
+    bool SkipsPictures = false;                                   // covers too: a file only adds its sound
     bool UseWaveOutSPDIF = false;                                 // compressed sound goes to a device of its own
     enum TLinkInfo { NoLinkInfo, LinkedFilters, LinkingFilters }; // a person looks on; the last shows both
     int LinkInfo = NoLinkInfo;

@@ -346,6 +346,33 @@ TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
     }
 }
 
+TEST(Sound, AnAddedFileGivesOnlyItsSound)
+{
+    const QString film = Media(
+        "added/film.mkv", "-f lavfi -i color=s=320x240:r=10:d=20 " + Tone(400, 44100) + "-c:v mpeg4 -g 30 -c:a mp2");
+    const QString cover = "-f lavfi -i color=s=400x400:d=0.04 " + Tone(2000, 48000)
+        + "-map 0 -map 1 -c:v mjpeg -disposition:v attached_pic ";
+    const QString files[] = { Media("added/song.mp3", cover), Media("added/song.m4a", cover),
+        Media("added/other.mkv", "-f lavfi -i color=s=400x400:d=20 " + Tone(2000, 48000) + "-c:v mpeg4") };
+    for (const QString& file : files) {
+        SCOPED_TRACE(file.toStdString());
+        Bench bench;
+        Listening ear(bench);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        bench.Opening->ExternalAudioFiles = { file };
+        for (int time = 0; time < 2; time++) {
+            bench.Opening->ReopenMedia();
+            ASSERT_TRUE(bench.Plays(film));
+            EXPECT_EQ(bench.Player.Now.PictureSize, QSize(320, 240));
+            ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
+            ExpectTrack(bench, ear, 2000);
+            bench.Playback->SeekTo(10 * second);
+            ExpectTrack(bench, ear, 2000);
+        }
+    }
+}
+
 // One song stands at a quarter of full scale and the next as far below zero, so every fade can be read off the sum.
 TEST(Sound, SongsFadeAtPausesAndIntoEachOther)
 {
