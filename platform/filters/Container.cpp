@@ -3,6 +3,7 @@
 #include "platform/filters/ArrivingFilm.h"
 #include "platform/filters/DistantSound.h"
 #include "platform/filters/FilmInPieces.h"
+#include "platform/filters/FlvFilm.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/OpenedFilm.h"
 #include "platform/filters/SplitterBase.h"
@@ -32,6 +33,8 @@ std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
         return std::make_unique<SwfFilm>(std::move(film));
     if (film->ComeInOrder)
         return std::make_unique<ArrivingFilm>(std::move(film));
+    if (film->Is("flv") && film->AreAtHand && !film->Address && film->Reader->CanSeek())
+        return std::make_unique<FlvFilm>(std::move(film));
     if (!film->AreAtHand && (film->Is("mp3") || film->Is("aac")))
         return std::make_unique<DistantSound>(std::move(film));
     return std::make_unique<Container>(std::move(film));

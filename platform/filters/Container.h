@@ -6,6 +6,7 @@
 //   ArrivingFilm  from a server that gives no parts: as far as it has come
 //   DistantSound  MP3 and AAC on a server
 //   FilmInPieces  HLS and DASH
+//   FlvFilm       by the times of its tags
 //   SwfFilm       always from its start
 #pragma once
 

@@ -143,3 +143,26 @@ TEST(Container, FindsEachPlaceAmongRawPictures)
     for (const auto& [picture, size] : found)
         EXPECT_EQ(sizes[size_t(picture)], size);
 }
+
+TEST(Container, LeadsToEachPlaceOfAnFlvRecordingThatBrokeOff)
+{
+    QFile file(Media("killed.flv",
+        "-f lavfi -i testsrc2=s=640x360:r=25:d=50 -f lavfi -i sine=d=50 -g 50 -c:v libx264 -preset ultrafast -c:a aac "
+        "-flvflags no_duration_filesize"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const auto reader = std::make_shared<CountingReader>(file.read(file.size() * 4 / 5));
+    Result result = S_OK;
+    const auto film = Container::Open(reader, "killed.flv", result);
+    ASSERT_TRUE(film);
+    EXPECT_NEAR(double(film->Duration()) / second, 40, 2);
+    film->Select({ 0, 1 });
+    for (const int place : { 37, 5, 21 }) {
+        reader->Count = 0;
+        const Time reached = film->Seek(place * second + second / 2).value_or(0);
+        EXPECT_NEAR(double(reached) / second, place - 1, 0.1); // there is one every two seconds
+        EXPECT_LT(reader->Count, reader->Bytes.size() / 4);
+        const PacketPtr packet = film->Read();
+        ASSERT_TRUE(packet);
+        EXPECT_NEAR(double(film->TimeOf(*packet)) / second, place - 1, 0.2);
+    }
+}
