@@ -13,6 +13,7 @@ public:
 private:
     std::vector<TCodedPicture> TimedBy(int64_t nextPlace);
 
-    std::vector<TCodedPicture> held; // the first one waits for its time
-    bool isReordered = false;        // else each is shown in its own place
+    std::vector<TCodedPicture> held;                     // the first one waits for its time
+    bool isReordered = false;                            // else each is shown in its own place
+    int64_t first = std::numeric_limits<int64_t>::max(); // place that was seen
 };

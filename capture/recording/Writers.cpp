@@ -11,6 +11,7 @@
 
 #include <future>
 #include <ranges>
+#include <set>
 
 namespace {
 
@@ -133,6 +134,7 @@ private:
 constexpr Time longestSoundWait = 3 * second;
 constexpr Time soundJitter = 60 * millisecond; // of times in a file; beyond it there is a gap, or sound comes again
 constexpr Time longestSilence = 60 * second;
+constexpr size_t mostKeys = 1000; // a film that goes back goes to one of the latest
 
 class TClipWriter : public IRecordingWriter {
 public:
@@ -173,7 +175,7 @@ private:
     AVStream* pictures = nullptr;
     std::optional<TCodedStream> coded; // instead of the encoder and its stream
     bool hasLead = false, comesAgain = false;
-    Time lastKey = -second;
+    std::set<Time> keys; // the latest that were written
     TShownTimes shownTimes;
     std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
     int64_t lastTick = -1, count = 0, leftOut = 0;
@@ -287,7 +289,8 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
 // The film goes back to a key picture, to change a track or its speed. From there its pictures come in the same order.
 bool TClipWriter::HasComeBefore(Time position, bool isKey)
 {
-    const bool isOld = isKey && position < lastKey + millisecond; // at another speed times are rounded differently
+    const auto key = keys.lower_bound(position - millisecond); // at another speed times are rounded differently
+    const bool isOld = isKey && key != keys.end() && *key < position + millisecond;
     comesAgain |= isOld;
     if (comesAgain && isOld == isKey) {
         comesAgain = std::abs(position - last) >= millisecond;
@@ -295,7 +298,10 @@ bool TClipWriter::HasComeBefore(Time position, bool isKey)
     }
     comesAgain = false;
     last = position;
-    lastKey = isKey ? position : lastKey;
+    if (isKey)
+        keys.insert(position);
+    if (keys.size() > mostKeys)
+        keys.erase(keys.begin());
     return false;
 }
 

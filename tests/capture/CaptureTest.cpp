@@ -368,18 +368,22 @@ TEST(Recorders, AClipThatIsNotEncodedHasTheSoundOfAnAddedFileFromItsStart)
 // The film goes back to a key picture then, and what follows comes again.
 TEST(Recorders, AClipThatIsNotEncodedGoesOnWithAnotherSoundTrack)
 {
-    const QString film = Media("tracks.mkv",
-        "-f lavfi -i testsrc2=s=160x120:r=25:d=5 -f lavfi -i sine=d=5 -f lavfi -i sine=880:d=5 -map 0 -map 1 -map 2 "
-        "-g 125 -sc_threshold 0 -c:v libx264");
-    CaptureBench bench;
-    TClipRecorder recorder(bench.Player);
-    bench.Options.ClipEncoder.Set(NotEncoded);
-    bench.Open(film);
-    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
-    ASSERT_TRUE(bench.Until([&] { return recorder.Progress().Pictures > 25; }));
-    bench.Playback->PlaySoundTrack(1);
-    ASSERT_TRUE(bench.Says("a.mkv"));
-    EXPECT_TRUE(Planes(bench.Out + "a.mkv") == Planes(film));
+    for (const auto& [name, encoder] : { std::pair("tracks.mkv", "libx264"), { "tracks.avi", "mpeg4 -bf 2" } }) {
+        SCOPED_TRACE(name);
+        const QString film = Media(name,
+            "-f lavfi -i testsrc2=s=160x120:r=25:d=5 -f lavfi -i sine=d=5 -f lavfi -i sine=880:d=5 -map 0 -map 1 "
+            "-map 2 -g 125 -sc_threshold 0 -c:a mp2 -c:v "
+                + QString(encoder));
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipEncoder.Set(NotEncoded);
+        bench.Open(film);
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        ASSERT_TRUE(bench.Until([&] { return recorder.Progress().Pictures > 25; }));
+        bench.Playback->PlaySoundTrack(1);
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        EXPECT_TRUE(Planes(bench.Out + "a.mkv") == Planes(film));
+    }
 }
 
 TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
