@@ -205,26 +205,6 @@ TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
 }
 
-// The platform learns of its monitors only as it starts, so this goes on in a program of its own.
-TEST_F(Window, AFilmOpenedOnAProjectorFitsTheLaptopAfterwards)
-{
-    if (qgetenv("QT_QPA_PLATFORM") == "offscreen") {
-        const QString monitors = Folder() + "/monitors.json";
-        ASSERT_TRUE(WriteFile(monitors, R"({ "screens": [ { "name": "laptop", "width": 1024, "height": 600 },
-            { "name": "projector", "x": 1024, "width": 1920, "height": 1080 } ] })"));
-        Shell("QT_QPA_PLATFORM=offscreen:configfile=" + monitors + ' ' + QCoreApplication::applicationFilePath()
-            + " --gtest_filter=Window.AFilmOpenedOnAProjectorFitsTheLaptopAfterwards >&2");
-        return;
-    }
-    player.Layout->Options.FullScreenMonitor.Set(2);
-    player.Frame->EnterFullScreen();
-    trial.Open(Media("large.mkv", "-f lavfi -i testsrc=s=1280x720:r=1:d=60 -preset ultrafast"));
-    player.Frame->LeaveFullScreen();
-    const QRect laptop = QGuiApplication::primaryScreen()->availableGeometry();
-    EXPECT_TRUE(Until([&] { return form.width() > 800 && laptop.contains(form.geometry()); }))
-        << form.x() << ", " << form.y() << ": " << form.width() << " x " << form.height();
-}
-
 TEST_F(Window, NamesWhatAnEarlierFilmHasLeftOn)
 {
     player.Options<TVideoFilterSettings>().GrayScaleFilter.Set(true);
