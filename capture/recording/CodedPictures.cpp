@@ -86,7 +86,9 @@ Time TCodedStream::Finish(Time frameTime)
         std::ranges::sort(times);
         const auto last = times.end() - std::min<ptrdiff_t>(std::ssize(times), mostReordered);
         Time apart = frameTime; // in the dark, phones take fewer
-        for (auto time = times.begin(); time + 1 < last; ++time)
+        // The oldest have holes: `written` forgets in the order of decoding.
+        for (auto time = times.begin() + std::min<ptrdiff_t>(last - times.begin(), mostReordered / 2); time + 1 < last;
+             ++time)
             apart = std::max(apart, time[1] - time[0]);
         return std::adjacent_find(last, times.end(), [&](Time one, Time next) { return next - one > apart * 3 / 2; })
             != times.end();
