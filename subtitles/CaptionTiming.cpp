@@ -6,6 +6,9 @@
 // A caption may last while others come and go: so many lines are looked at before the last one that began.
 constexpr int overlapLimit = 100;
 
+// A picture that came from a Blu-ray often names no true end but the longest time, in ms. The next one takes its place.
+constexpr int endlessPicture = 600'000;
+
 int TSubtitleTrack::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
 {
     return int(std::ranges::upper_bound(lines, ms, {}, &TCaptionLine::Start) - lines.begin()) - 1;
@@ -28,6 +31,8 @@ bool TSubtitleTrack::AddVisibleLines(
     for (int i = last - 1; i >= std::max(0, last - overlapLimit); i--) {
         const TCaptionLine& line = lines[size_t(i)];
         if (line.Duration < 1 && !line.Text.isEmpty()) // a blank one only ends its own caption
+            break;
+        if (Kind == Pictures && line.Duration > endlessPicture)
             break;
         if (line.Duration >= 1 && int64_t(line.Start) + line.Duration >= ms)
             first = i;

@@ -204,6 +204,22 @@ TEST(VobSub, ShowsThePicturesOfAStream)
     EXPECT_EQ(frame.GetPixel(100 + 2 * 26, 50 + 2 * 16), 0xFF000000); // the hole
 }
 
+TEST(VobSub, PicturesWithoutATrueEndDontPileUp)
+{
+    TMadeSubtitles made;
+    TDocument document;
+    TSubtitleTrack& track = document.Track;
+    track.InitEmbeddedBitmapTrack("eng", made.Header);
+    track.AddEmbeddedSample(made.Unit(0, -1), 1000, 1000); // its unit says the longest time
+    track.AddEmbeddedSample(made.Unit(1, 1500), 5000, INT32_MAX);
+    track.AddEmbeddedSample(made.Unit(2, 1500), 9000, INT32_MAX);
+    for (const int index : { 0, 1, 2 }) {
+        ASSERT_TRUE(track.DecodeVobSubLine(track.Classes[0].Lines[size_t(index)].Text));
+        EXPECT_EQ(track.GetCaptionsAt((2000 + index * 4000) * int64_t(10'000)).Text,
+            track.Classes[0].Lines[size_t(index)].Text);
+    }
+}
+
 TEST(VobSub, ReadsColors)
 {
     TVobSubTrack track;
