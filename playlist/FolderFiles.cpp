@@ -215,7 +215,7 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
     const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && IsPhoto(name);
     QStringList names = MediaNames(NamesIn(FolderOfFile(fileName)), isPhoto ? everyPhotoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
-    if (!LookAt(fileName)) { // it was deleted while it played
+    if (!names.contains(fileName) && !LookAt(fileName)) { // it was deleted while it played; a broken link is listed
         const auto next = std::ranges::find_if(
             names, [&](const QString& other) { return CompareNatural(NameInFolder(other), name) > 0; });
         names.insert(next, fileName);

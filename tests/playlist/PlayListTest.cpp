@@ -620,6 +620,19 @@ TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
     EXPECT_EQ(deleted.Started.last(), folder.filePath("a10.mp3"));
 }
 
+TEST(NextEntry, ABrokenLinkLeadsOn)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "a.mp3", "c.mp3" });
+    ASSERT_TRUE(QFile::link("/gone.mp3", folder.filePath("b.mp3")));
+    TPlaying player({ folder.filePath("a.mp3") });
+    player.Start(0);
+    for (const char* name : { "b.mp3", "c.mp3" }) {
+        player.List.PlayNextForward(true, true);
+        EXPECT_EQ(player.Started.last(), folder.filePath(name));
+    }
+}
+
 TEST(NextEntry, DamagedPhotosDontStandInTheWay)
 {
     const QTemporaryDir folder;
