@@ -45,10 +45,9 @@ public:
             Switch("TntCheckBox2", "지우는 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
         Switch("TntCheckBox3", "재생 중인 파일을 지우면 다음 파일을 재생합니다.", options.AutoPlayDeleteFile);
         Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
-        if (!hasTrash) { // what is deleted doesn't come back
-            Button("CancelButton").setDefault(true);
-            Button("CancelButton").setFocus();
-        }
+        QPushButton& answer = Button(hasTrash ? "OkButton" : "CancelButton"); // what is deleted doesn't come back
+        answer.setDefault(true);
+        answer.setFocus(); // else Enter switches the first box on GNOME and XFCE
     }
 
 private:

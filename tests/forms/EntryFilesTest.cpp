@@ -1,4 +1,5 @@
 #include "forms/playlist/EntryFiles.h"
+#include "forms/playlist/DeleteConfirmForm.h"
 #include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
 
@@ -18,4 +19,14 @@ TEST_F(EntryFiles, ReplaceAListOfTheSameNameInOtherLettersOnlyWhenAPersonWantsIt
     EXPECT_EQ(written, "");
     QApplication::activeModalWidget()->findChild<QPushButton*>()->click();
     EXPECT_EQ(written, list);
+}
+
+// On GNOME and XFCE Enter would switch a box that has the keys, such as the one that deletes subtitles too.
+TEST_F(EntryFiles, AreDeletedByEnter)
+{
+    Bench bench;
+    AskToDelete(bench.Player, { QDir::homePath() + "/film.mkv" }, nullptr);
+    const QWidget* question = QApplication::activeModalWidget();
+    ASSERT_NE(question, nullptr);
+    EXPECT_EQ(question->focusWidget(), question->findChild<QPushButton*>("OkButton"));
 }
