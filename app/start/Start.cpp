@@ -32,6 +32,7 @@
 #include <QLibrary>
 #include <QTimer>
 
+#include <clocale>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -196,6 +197,7 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
     int count = int(arguments.size());
     arguments.push_back(nullptr);
     QApplication application(count, arguments.data());
+    std::setlocale(LC_NUMERIC, "C"); // FFmpeg reads numbers with it: "5.96" as 5 where commas are usual
     Log("The Vantorel ", GetFileVersionText, " with Qt ", qVersion(), " on ", QSysInfo::prettyProductName, ", ",
         qEnvironmentVariable("XDG_CURRENT_DESKTOP"), " ", qEnvironmentVariable("XDG_SESSION_TYPE"));
     const TSuddenEnd suddenEnd(settings);
