@@ -109,7 +109,9 @@ QKeyCombination PlainKeyOf(const QKeyEvent& event)
     const int key = event.key();
     const bool hasName = key == Qt::Key_Space || (key >= Qt::Key_Escape && key < Qt::Key_Dead_Grave)
         || (key > Qt::Key_Dead_Longsolidusoverlay && key != Qt::Key_unknown);
-    if (!display || hasName || !event.nativeScanCode() || event.modifiers().testFlag(Qt::KeypadModifier))
+    const bool isThirdSign =
+        event.nativeModifiers() & Mod5Mask && key < 128 && usLayout.find(char(key)) != usLayout.npos;
+    if (!display || hasName || isThirdSign || !event.nativeScanCode() || event.modifiers().testFlag(Qt::KeypadModifier))
         return event.keyCombination();
     return QKeyCombination(event.modifiers(), Qt::Key(Layout(display).SignOf(int(event.nativeScanCode()))));
 }

@@ -11,7 +11,7 @@
 class QKeyEvent;
 
 // A key with a sign is the letter or the sign of the US keyboard that it has without Shift, else what the US layout has
-// in its place; the digit row is digits.
+// in its place; the digit row is digits. With AltGr it is the sign that it types: "[" on a German 8.
 QKeyCombination PlainKeyOf(const QKeyEvent& event);
 
 // Plain keys, taken from the whole screen for as long as it lives. One that another program holds is left to it.
