@@ -358,11 +358,11 @@ void TPlayListCommands::Find(bool next)
         TPlayList& list = *player.PlayList;
         if (text.isEmpty())
             return;
-        const QString key = FoldedName(text); // some systems write letters and their marks apart
+        const QString key = SearchKey(text);
         for (int i = 0, start = next ? list.Focused() + 1 : 0; i < list.Count(); i++) {
             const int row = (start + i) % list.Count();
             const TPlayListEntry& entry = list.At(row);
-            if (FoldedName(entry.FileName).contains(key) || FoldedName(entry.Title).contains(key)) {
+            if (SearchKey(entry.FileName).contains(key) || SearchKey(entry.Title).contains(key)) {
                 list.SelectRow(row); // alone: the next key means it, and others may be out of sight
                 return;
             }

@@ -236,3 +236,9 @@ bool MatchesMask(QStringView fileName, QStringView mask)
 }
 
 QString FoldedName(QStringView name) { return name.toString().normalized(QString::NormalizationForm_C).toCaseFolded(); }
+
+QString SearchKey(QStringView text)
+{
+    QString key = text.toString().normalized(QString::NormalizationForm_C);
+    return FoldedName(key.replace(u'İ', u'i').replace(u'ı', u'i'));
+}

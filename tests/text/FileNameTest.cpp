@@ -83,6 +83,14 @@ TEST(FileName, Patterns)
     EXPECT_FALSE(MatchesMask(u"a.m", u""));
 }
 
+TEST(SearchKey, IsOneForEachCaseOfALetter)
+{
+    EXPECT_EQ(SearchKey(u"İstanbul IŞIK"), SearchKey(u"istanbul ışık"));
+    EXPECT_EQ(SearchKey(QString("İSTANBUL").normalized(QString::NormalizationForm_D)), SearchKey(u"istanbul"));
+    EXPECT_EQ(SearchKey(u"ISTANBUL"), SearchKey(u"istanbul"));
+    EXPECT_NE(SearchKey(u"Köln"), SearchKey(u"Koln"));
+}
+
 TEST(CompareNatural, OrdersNamesAsPeopleDo)
 {
     const QStringList sorted { "0 intro", "1.avi", "01b.avi", "2.avi", "10.avi", "a2", "A10", "Show 9", "show 10 (2)",
