@@ -81,6 +81,9 @@ void TCaptionEditFpsForm::done(int result)
     TDialog::done(result);
 }
 
+// Presets are read anywhere; many people type "23,976".
+static QString RateIn(const QComboBox& field) { return field.currentText().replace(u',', u'.'); }
+
 static int SelectedRow(const QListWidget& list) { return list.row(list.selectedItems().value(0)); }
 
 void TCaptionEditFpsForm::ListPresets(int selected)
@@ -111,14 +114,14 @@ void TCaptionEditFpsForm::ShowPreset()
 void TCaptionEditFpsForm::TakeFields()
 {
     if (const int row = SelectedRow(*list); row >= 0) {
-        presets[size_t(row)] = { name->text(), madeFor->currentText(), filmHas->currentText() };
+        presets[size_t(row)] = { name->text(), RateIn(*madeFor), RateIn(*filmHas) };
         list->item(row)->setText(name->text());
     }
 }
 
 void TCaptionEditFpsForm::Add()
 {
-    presets.push_back({ "New Preset", madeFor->currentText(), filmHas->currentText() });
+    presets.push_back({ "New Preset", RateIn(*madeFor), RateIn(*filmHas) });
     ListPresets(int(presets.size()) - 1);
     name->setFocus();
     name->selectAll();
@@ -140,7 +143,7 @@ void TCaptionEditFpsForm::Move(int by)
 
 void TCaptionEditFpsForm::Apply()
 {
-    const double made = madeFor->currentText().toDouble(), film = filmHas->currentText().toDouble();
+    const double made = RateIn(*madeFor).toDouble(), film = RateIn(*filmHas).toDouble();
     if (!(made > 0 && film > 0 && std::isnormal(made / film)))
         return;
     player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(made / film); });
