@@ -115,11 +115,14 @@ bool TWindowMouse::TakeOnStage(const QMouseEvent& mouse)
         return isPress || mouse.type() == QEvent::MouseButtonDblClick;
 
     const int chosen = options.UserDefineMouseKey[TMouseOptions::LeftButton];
-    if (!isPress || mouse.button() != Qt::LeftButton || chosen <= 0)
+    const int chosenTwice = options.UserDefineMouseKey[TMouseOptions::DoubleClick];
+    // The second press is a click too: what the first one switched is switched back before the double click's action.
+    const bool isSecond = mouse.type() == QEvent::MouseButtonDblClick && chosenTwice > 0 && chosenTwice != chosen;
+    if ((!isPress && !isSecond) || mouse.button() != Qt::LeftButton || chosen <= 0)
         return false;
     player.Skin->HidePopups();
     RunMouseAction(chosen);
-    return true;
+    return isPress;
 }
 
 void TWindowMouse::MouseClicked(Qt::MouseButton button, bool isDouble)

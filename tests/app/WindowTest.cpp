@@ -366,6 +366,22 @@ TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
     EXPECT_EQ(form.geometry(), start.translated(30, 40));
 }
 
+TEST_F(Window, ADoubleClickForFullScreenLeavesAFilmPlayingThatASingleOnePauses)
+{
+    int pauses = 0;
+    player.Commands->Add(u"PlayPlayPauseCmd", { [&] { ++pauses; } });
+    constexpr int fullScreenAction = 1, pauseAction = 4;
+    auto& chosen = player.Options<TMouseOptions>().UserDefineMouseKey;
+    chosen[TMouseOptions::LeftButton].Set(pauseAction);
+    chosen[TMouseOptions::DoubleClick].Set(fullScreenAction);
+    const QPoint middle = form.geometry().center();
+    Drag(middle, {});
+    EXPECT_EQ(pauses, 1);
+    Send(QEvent::MouseButtonDblClick, middle);
+    EXPECT_EQ(pauses, 2);
+    EXPECT_TRUE(form.isFullScreen());
+}
+
 TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
 {
     auto& margins = player.Options<TTransformOptions>();
