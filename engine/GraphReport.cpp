@@ -51,7 +51,8 @@ constexpr TExplained explained[] = {
 };
 constexpr TExplained incomplete { VFW_E_INVALID_FILE_FORMAT,
     TMessage("GraphErrorIncomplete", "파일이 손상되었거나 끝까지 저장되지 않았습니다."), true };
-constexpr TMessage wantsLogin { "GraphErrorWantsLogin", "로그인이 필요할 수 있습니다." };
+constexpr TMessage wantsLogin { "GraphErrorWantsLogin",
+    "로그인이 필요하면 주소의 서버 앞에 이름:비밀번호@를 넣으세요." };
 constexpr TExplained unexplained { S_OK, TMessage("GraphErrorOther", "파일을 여는 중에 오류가 발생했습니다.") };
 
 const TExplained& Explain(Result outcome)
