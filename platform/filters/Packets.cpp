@@ -95,9 +95,12 @@ std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
         left -= used;
         if (PacketPtr packet(av_packet_alloc()); size > 0 && av_new_packet(packet.get(), size) == 0) {
             std::copy_n(frame, size, packet->data);
-            packet->pts = parser->pts;
-            packet->dts = parser->dts;
-            if (const auto from = marked.extract(parser->pts)) { // such as which samples are to be left out
+            // A frame of sound that began with the last bytes of a piece would get the time of the next one.
+            if (notes->codec_type != AVMEDIA_TYPE_AUDIO || parser->offset >= 0) {
+                packet->pts = parser->pts;
+                packet->dts = parser->dts;
+            }
+            if (const auto from = marked.extract(packet->pts)) { // such as which samples are to be left out
                 for (const AVPacketSideData& data :
                     std::span(from.mapped()->side_data, size_t(from.mapped()->side_data_elems))) {
                     if (uint8_t* const copy = av_packet_new_side_data(packet.get(), data.type, data.size))
