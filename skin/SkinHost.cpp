@@ -242,7 +242,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 {
     SaveModePosition(false);
     const auto kindBefore = PositionKind(*choice);
-    const QSize oldStage = window.size() - frame->Extent(true);
+    const QSize oldStage = window.size() - frame->Extent(true), usual = IdleWindowSize();
     const bool wasMinimum = IsMinimumSize();
     const TSkinMode playing = SkinModeFor(player.Now());
     isAtRest = playing == TSkinMode::Idle;
@@ -269,10 +269,14 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     frame->Arrange(); // the same layout may hide its panels from a film
     if (restored && wasMinimum && kind == TModePositions::Sound)
         restored->Place.setHeight(0);
+    const bool isFirstSong = !adjustWindow && kind == TModePositions::Sound && kind != kindBefore
+        && options->RestoreAudioPos && !restored && !window.isFullScreen() && !window.isMaximized();
     if (restored)
         RestorePosition(*restored);
     else if (adjustWindow)
         FitWindow(oldStage, wasMinimum);
+    else if (isFirstSong && oldStage.width() > usual.width()) // the film before it may fill the screen
+        ResizeForVideo(usual);
     return isNew;
 }
 

@@ -113,6 +113,16 @@ TEST_F(Window, ASongAfterALargeFilmFindsItsFoldedWindow)
     }
 }
 
+TEST_F(Window, TheFirstSongTakesNoWidthFromAFilmThatFillsTheScreen)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    const int usual = player.Skin->IdleWindowSize().width() + player.Skin->PanelsExtent().width();
+    player.Frame->SetPlace(QRect(0, 0, usual + 200, form.height()));
+    ASSERT_GT(form.width(), usual);
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    EXPECT_EQ(form.width(), usual);
+}
+
 TEST_F(Window, AFilmAskedForInFullScreenAfterASongLeavesItForItsOwnPlace)
 {
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
