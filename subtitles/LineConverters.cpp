@@ -184,6 +184,8 @@ QStringList ConvertWebVttToSami(TTextLines source, const QString& className)
             continue;
         const QString place = IsAtTop(source[i].toString()) ? "<an 8>" : "";
         QStringList lines;
+        while (i + 1 < source.size() && !source[i + 1].isEmpty() && source[i + 1].trimmed().isEmpty())
+            i++; // automatic captions begin with a line of one space
         while (i + 1 < source.size() && !source[i + 1].trimmed().isEmpty())
             lines << ReadWebVttText(source[++i]);
         if (!lines.isEmpty())

@@ -98,13 +98,15 @@ void FindCues(QStringView raw, bool isWebVtt, TFilePlaces& places)
     }
     for (size_t k = 0; k < timeLines.size(); k++) {
         TFileCaption& caption = places.Captions[k];
-        const size_t first = timeLines[k] + 1, next = k + 1 < timeLines.size() ? timeLines[k + 1] : lines.size();
-        size_t end = next;
+        const size_t next = k + 1 < timeLines.size() ? timeLines[k + 1] : lines.size();
+        size_t first = timeLines[k] + 1, end = next;
         const auto dropBlank = [&] {
             while (end > first && isBlank(end - 1))
                 end--;
         };
         if (isWebVtt) {
+            while (first < next && lines[first].Size > 0 && isBlank(first))
+                first++;
             for (end = first; end < next && !isBlank(end); end++) { }
         } else {
             dropBlank();

@@ -31,6 +31,8 @@ TEST(SubtitleConverters, ReadTheirFormats)
         { "WEBVTT - x\n\nSTYLE\n::cue { color: red }\n\nname\n00:01.000 --> 00:02.000 align:start\n<v Ann>a</v> "
           "<00:01.500><c>b</c>\n1999\n\nNOTE x\ny\n\n01:00:01.000 --> 01:00:02.000\n&lt;c&gt;",
             "1000 a b/1999|1999 |3601000 <c>|3601999 " },
+        { "WEBVTT\n\n00:01.000 --> 00:02.000\n \na\n\n00:03.000 --> 00:04.000\n \n\n00:05.000 --> 00:06.000\nb\n \n",
+            "1000 a|1999 |5000 b|5999 " },
         // SubViewer: hundredths, tenths and thousandths
         { "0:00:01.5,0:00:03.00\na\n\n0:00:04.250 , 0:00:05.123\nb", "1500 a|2999 |4250 b|5122 " },
         { "{0:00:01}{0:00:03}a|b", "1000 a/b|2999 " },

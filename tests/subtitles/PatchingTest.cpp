@@ -120,8 +120,8 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
         { "3\r\n00:00:01,000 --> 00:00:02,000 X1:5\r\n<odd>{\\fad(1)}%1\t-</odd>\r\n\r\n\r\n4\r\n00:00:03,000 --> "
           "00:00:04,000\r\nold <i>words</i>\r\n\r\n5\r\n00:00:05,000 --> 00:00:06,000\r\n{x} %1",
             {}, "old <i>words</i>", "new <b>ones</b>" },
-        { "WEBVTT\n\n00:01.000 --> 00:02.000 line:0\n<c.odd>%1</c>\n\nname\n00:03.000 --> 00:04.000\nold words\n", {},
-            "old words", "new <b>ones</b>" },
+        { "WEBVTT\n\n00:01.000 --> 00:02.000 line:0\n<c.odd>%1</c>\n\nname\n00:03.000 --> 00:04.000\n \nold words\n",
+            {}, "old words", "new <b>ones</b>" },
         { "<SAMI>\r\n<BODY>\r\n<SYNC Start=1000><P Class=KRCC><odd>%1\r\n<SYNC Start=2000><P Class=KRCC>&nbsp\r\n<SYNC "
           "Start=3000><P Class=KRCC>\r\nold<br>words\r\n<SYNC Start=4000><P Class=KRCC>&nbsp;\r\n</BODY>",
             {}, "old<br>words", "new <B>ones</B>" },
