@@ -162,6 +162,9 @@ TMenuNode PlayControlMenu(TPlayer& player)
     const auto hasFrames = [&now, canSeek = CanSeek(player)] { return canSeek() && now.IsFilm; };
     const auto playsFiles = [&now] { return !now.IsDisc && !now.IsTelevision; };
     const auto hasFiles = [&player, playsFiles] { return playsFiles() && player.PlayList->Count() > 0; };
+    const auto hasNext = [&player, hasFiles, playsFiles] { // the folder's, if the only listed file was deleted
+        return hasFiles() || (playsFiles() && !player.PlayList->LastPlayedFile().isEmpty());
+    };
     const auto never = [] { return false; };
     player.Commands->Add(u"AudioTempoResetCmd", { rate(0) });
     return Menu("PlayControlMenu", "재생",
@@ -176,7 +179,7 @@ TMenuNode PlayControlMenu(TPlayer& player)
             Item("N39", "이전 파일", "PgUp", control(TPlayback::PreviousControl))
                 .EnabledIf(hasFiles)
                 .VisibleIf(playsFiles),
-            Item("N40", "다음 파일", "PgDn", control(TPlayback::NextControl)).EnabledIf(hasFiles).VisibleIf(playsFiles),
+            Item("N40", "다음 파일", "PgDn", control(TPlayback::NextControl)).EnabledIf(hasNext).VisibleIf(playsFiles),
             Line(),
             PlayMoveMenu(player),
             RepeatPlayMenu(player),

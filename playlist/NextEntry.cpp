@@ -106,7 +106,8 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
         SelectRow(RowBehindPlayed() - 1);
     if (MarkJoinedParts())
         force = false;
-    const bool isAtEnd = Count() > 0 && !IsRandom() && RowBehindPlayed() >= Count();
+    const bool hasPlace = Count() > 0 || !lastPlayedFile.isEmpty(); // the only entry may have been deleted
+    const bool isAtEnd = hasPlace && !IsRandom() && RowBehindPlayed() >= Count();
     if (isAtEnd && folderAtEnds && CurrentSettings().FindPrevNextFile) {
         AddFolderNeighbour(CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile, false);
         return true;
@@ -292,7 +293,7 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
         } else if (!found->isEmpty()) {
             int place = backward ? std::max(IndexOfFile(lastPlayedFile), 0) : RowBehindPlayed();
             Start(InsertEntry(place, { .FileName = *found, .CameAlong = true }), way);
-        } else if (CurrentSettings().RepeatAlbum) {
+        } else if (CurrentSettings().RepeatAlbum && Count() > 0) {
             Start(backward ? Count() - 1 : 0, way);
         } else if (orElse) {
             orElse();

@@ -3,6 +3,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Trash.h"
@@ -104,11 +105,19 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
     if (rows.empty())
         return;
     list.RemoveEntries(rows);
-    const int next = std::min(std::ranges::min(rows), list.Count() - 1);
+    const int behind = std::ranges::min(rows), next = std::min(behind, list.Count() - 1);
     list.Focus(next); // nobody has chosen it
     list.Select({ next });
-    if (playsOn && list.Count() > 0 && player.Now.FileName.isEmpty())
-        list.PlaySelected();
+    if (!playsOn || !player.Now.FileName.isEmpty())
+        return;
+    const auto playNext = [&list] {
+        if (list.Count() > 0)
+            list.PlaySelected();
+    };
+    if (behind >= list.Count() && player.Opening->Options.FindPrevNextFile)
+        list.AddFolderNeighbour(list.LastPlayedFile(), false, playNext); // not back to what was kept
+    else
+        playNext();
 }
 
 void Delete(TPlayer& player, const QStringList& fileNames, bool toTrash)

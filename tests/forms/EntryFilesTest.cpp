@@ -30,3 +30,21 @@ TEST_F(EntryFiles, AreDeletedByEnter)
     ASSERT_NE(question, nullptr);
     EXPECT_EQ(question->focusWidget(), question->findChild<QPushButton*>("OkButton"));
 }
+
+// Else a second deletion would hit a film that was kept.
+TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
+{
+    Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayDeleteFile", true); });
+    for (const char* name : { "/a.mp3", "/b.mp3", "/c.mp3" })
+        ASSERT_TRUE(WriteFile(QDir::homePath() + name, "x"));
+    const QString kept = QDir::homePath() + "/a.mp3", deleted = QDir::homePath() + "/b.mp3";
+    TPlayList& list = *bench.Player.PlayList;
+    list.AddEntries({ { kept }, { deleted } });
+    QString started;
+    list.Play = [&](const TPlayListEntry& entry) { started = entry.FileName; };
+    list.RememberPlayedFile(deleted);
+    bench.Player.Now.FileName = deleted;
+    MoveToTrash(bench.Player, { deleted }, nullptr);
+    ASSERT_TRUE(Until([&] { return !started.isEmpty(); }));
+    EXPECT_EQ(started, QDir::homePath() + "/c.mp3");
+}

@@ -614,10 +614,16 @@ TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
     EXPECT_TRUE(repeated.List.PlayNextForward(true, true)); // nothing more is in the folder
     EXPECT_EQ(repeated.Started.last(), folder.filePath("a5.ra"));
 
-    TPlaying deleted({ folder.filePath("a7.mp3") });
-    deleted.Start(0);
-    EXPECT_TRUE(deleted.List.PlayNextForward(true, true));
-    EXPECT_EQ(deleted.Started.last(), folder.filePath("a10.mp3"));
+    for (const bool isListed : { true, false }) {
+        TPlaying deleted({ folder.filePath("a7.mp3") });
+        deleted.Start(0);
+        if (!isListed) {
+            deleted.IsOpen = false;
+            deleted.List.RemoveEntry(0);
+        }
+        EXPECT_TRUE(deleted.List.PlayNextForward(true, true));
+        EXPECT_EQ(deleted.Started.last(), folder.filePath("a10.mp3"));
+    }
 }
 
 TEST(NextEntry, ABrokenLinkLeadsOn)
