@@ -313,12 +313,13 @@ private:
     std::array<bool, 4> open {}; // italic, bold, underlined, coloured: until the line's end
 };
 
-// "{1}{1}23.976" in the first line is the rate that the pictures are counted by.
+// "{1}{1}23.976" in the first line is the rate that the pictures are counted by; some write a comma.
 std::optional<double> ReadMicroDvdRate(QStringView line)
 {
     QString text;
     if (WideScanf(line, u"{1}{1}%s", { &text }) != 1)
         return {};
+    text.replace(u',', u'.');
     qsizetype size = 0;
     while (size < text.size() && (text[size].isDigit() || text[size] == u'.'))
         size++;

@@ -190,15 +190,15 @@ void FindSyncs(QStringView raw, TFilePlaces& places)
 // "{24}{48}text" counts pictures, "[10][20]text" tenths of a second.
 void FindFrames(QStringView raw, TFilePlaces& places)
 {
-    static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:\.\d+)?))"),
+    static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:[.,]\d+)?))"),
         entry(R"(^\s*(?:\{(\d+)\}\{(\d*)\}|\[(\d+)\]\[(\d*)\])(.*)$)");
     double rate = SubtitleFrameRate;
     bool isFirst = true;
     for (const TFileLine& line : LinesOf(raw)) {
         const QStringView text = PartOf(raw, line);
-        if (const auto own = ownRate.match(text.toString());
-            std::exchange(isFirst, false) && own.hasMatch() && own.capturedView(1).toDouble() >= 1) {
-            rate = own.capturedView(1).toDouble();
+        const double own = ownRate.match(text.toString()).captured(1).replace(u',', u'.').toDouble();
+        if (std::exchange(isFirst, false) && own >= 1) {
+            rate = own;
             continue;
         }
         const auto match = entry.match(text.toString());

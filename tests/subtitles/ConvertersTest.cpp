@@ -39,6 +39,7 @@ TEST(SubtitleConverters, ReadTheirFormats)
         { ";Set.Time.Start=1000\na\n;Set.Time.Start=2000\nb", "1000 a|2000 b" },
         // MicroDVD: its own rate, an open end, tenths of a second
         { "{1}{1}10\n{10}{20}a\n{40}{}b", "1000 a|2000 |4000 b|10000 " },
+        { "{1}{1}12,5\n{25}{50}a", "2000 a|4000 " },
         { "[10][20]/a|b", "1000 a/b|2000 " },
         { "[ar:a]\n[00:12.50][01:10.00]text\n[00:20.00][00:30.00]", "12500 text|20000 |30000 |70000 text" },
         // Times before the film's start
