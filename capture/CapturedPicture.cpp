@@ -125,13 +125,18 @@ std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, boo
     return shown;
 }
 
+Time InsidePicture(double frameRate)
+{
+    return frameRate > 0 ? std::min(millisecond, Time(0.45 * second / frameRate)) : millisecond;
+}
+
 Time PositionOnScreen(const TPlayer& player)
 {
     constexpr Time mostLag = second / 5; // beyond it, a seek is under way
     const Time clock = player.Playback->GetMediaPosition();
     TVideoTransform* transform = GetVideoTransform(player);
     const std::optional<Time> shown = transform ? transform->ShownPosition() : std::nullopt;
-    const Time inside = shown ? *shown - player.Playback->RangeStart() + millisecond : clock; // files round their times
+    const Time inside = shown ? *shown - player.Playback->RangeStart() + InsidePicture(player.Now.FrameRate) : clock;
     return std::abs(inside - clock) < mostLag ? inside : clock;
 }
 

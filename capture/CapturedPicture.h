@@ -33,6 +33,10 @@ std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, boo
 // The name with the format's extension behind it, unless it names a format itself. "Trip 12.05" doesn't.
 QString PictureFileName(const QString& typed, int format);
 
+// So far behind the time that a picture states, its number is certain: files round their times, and a step leads a
+// little way into it.
+Time InsidePicture(double frameRate);
+
 // A position of TPlayback inside the picture on the screen, which may be a little behind the clock. On the interface
 // thread.
 Time PositionOnScreen(const TPlayer& player);

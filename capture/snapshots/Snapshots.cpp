@@ -39,14 +39,43 @@ QSize SizeOnScreen(const TPlayer& player)
     return { size.width() + size.width() % 2, size.height() + size.height() % 2 };
 }
 
-// The transform's count runs ahead of the screen.
-qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& transform)
+QString NumberAt(Time position, double rate)
 {
+    return FillPlaceholders(u"(%.6d)", { qlonglong(double(std::max<Time>(position, 0)) / second * rate) });
+}
+
+// The transform's count runs ahead of the screen.
+QString NumberOnScreen(const TPlayer& player)
+{
+    const TVideoTransform* transform = GetVideoTransform(player);
+    if (!transform)
+        return {};
+    const double rate = player.Now.FrameRate;
+    if (rate <= 0)
+        return FillPlaceholders(u"(%.6d)", { transform->Facts().Frames });
     const auto graph = player.Playback->Graph();
     const bool restsAfterEnd = graph && RestsAfterEnd(*graph);
-    const double seconds = double(restsAfterEnd ? player.Now.Duration : PositionOnScreen(player)) / second;
-    return player.Now.FrameRate > 0 ? std::max(qlonglong(seconds * player.Now.FrameRate) - restsAfterEnd, 0LL)
-                                    : transform.Facts().Frames;
+    const Time last = player.Now.Duration - Time(second / rate) + InsidePicture(rate);
+    return NumberAt(restsAfterEnd ? last : PositionOnScreen(player), rate);
+}
+
+QString TimedName(const QString& film, const QString& number, QTime time, const QString& extension)
+{
+    return film + '[' + number + time.toString(u"hh-mm-ss") + "]." + extension;
+}
+
+// During a seek the next picture is waited for; while one seek follows another, the first that comes between them.
+std::optional<TCapturedPicture> WaitForPicture(TVideoTransform& transform, FilterGraph* graph)
+{
+    constexpr Time moment = 10 * millisecond;
+    auto shown = GrabShownPicture(transform, true);
+    for (Time waited = 0; !shown && graph && waited < longestSeek; waited += moment) {
+        const bool wasSettled = graph->Settle(moment);
+        shown = GrabShownPicture(transform, true);
+        if (wasSettled && graph->Settle(0))
+            break;
+    }
+    return shown;
 }
 
 // With the colours and shaders of the screen, which change the film but not the subtitles over it.
@@ -95,19 +124,13 @@ QString TSnapshots::Extension() const
 
 QString TSnapshots::MakeSnapshotFileName(const QString& extension, bool withTime) const
 {
-    QString name = CaptureFolderOf(player) + NameOfItem(player);
-    if (withTime) {
-        const TVideoTransform* transform = GetVideoTransform(player);
-        const QString number =
-            transform ? FillPlaceholders(u"(%.6d)", { NumberOfShownPicture(player, *transform) }) : QString();
-        name += '[' + number + QTime::currentTime().toString(u"hh-mm-ss") + ']';
-    }
-    return name + '.' + extension;
+    const QString film = CaptureFolderOf(player) + NameOfItem(player);
+    return withTime ? TimedName(film, NumberOnScreen(player), QTime::currentTime(), extension) : film + '.' + extension;
 }
 
 void TSnapshots::SaveAs(bool scaleToWindow, std::function<void(const TSave&)> ask)
 {
-    CaptureCurrentFrame(scaleToWindow, [this, ask](const TPixels& taken) -> TThen {
+    CaptureCurrentFrame(scaleToWindow, [this, ask](const TPixels& taken, const QString&) -> TThen {
         return [this, ask, picture = std::make_shared<const TPixels>(taken)] {
             ask([this, picture](const QString& fileName) { SaveUnder(fileName, picture); });
         };
@@ -127,14 +150,16 @@ void TSnapshots::SaveUnder(const QString& fileName, const std::shared_ptr<const 
 
 void TSnapshots::SaveAtOnce(bool scaleToWindow)
 {
-    CaptureCurrentFrame(scaleToWindow, [this, name = MakeSnapshotFileName(Extension(), true)](const TPixels& picture) {
-        return SaysSaved(SaveNewPicture(picture, name));
-    });
+    CaptureCurrentFrame(scaleToWindow,
+        [this, film = CaptureFolderOf(player) + NameOfItem(player), time = QTime::currentTime(),
+            extension = Extension()](const TPixels& picture, const QString& number) {
+            return SaysSaved(SaveNewPicture(picture, TimedName(film, number, time, extension)));
+        });
 }
 
 void TSnapshots::CopyToClipboard(bool scaleToWindow)
 {
-    CaptureCurrentFrame(scaleToWindow, [this](const TPixels& picture) -> TThen {
+    CaptureCurrentFrame(scaleToWindow, [this](const TPixels& picture, const QString&) -> TThen {
         return [this, image = picture.Image().convertToFormat(QImage::Format_RGB888)] {
             QGuiApplication::clipboard()->setImage(image);
             player.Host->ShowMessage(captureClipboardMsg);
@@ -145,10 +170,11 @@ void TSnapshots::CopyToClipboard(bool scaleToWindow)
 void TSnapshots::SetWallpaper(BackgroundStyle style)
 {
     TCaptureOptions& options = player.Options<TCaptureOptions>();
-    CaptureCurrentFrame(false, [this, style, &options, monitors = Monitors()](const TPixels& picture) -> TThen {
-        ::SetWallpaper(picture, style, monitors, options);
-        return [this] { player.Host->ShowMessage(captureDesktopMsg); };
-    });
+    CaptureCurrentFrame(
+        false, [this, style, &options, monitors = Monitors()](const TPixels& picture, const QString&) -> TThen {
+            ::SetWallpaper(picture, style, monitors, options);
+            return [this] { player.Host->ShowMessage(captureDesktopMsg); };
+        });
 }
 
 void TSnapshots::RestoreWallpaper()
@@ -159,21 +185,21 @@ void TSnapshots::RestoreWallpaper()
     });
 }
 
-// During a seek the next picture is waited for. Without a transform, or while the film rests after its end, only the
-// presenter has one, with the messages over it.
-void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TPixels&)> use)
+// Without a transform, or while the film rests after its end, only the presenter has one, with the messages over it.
+void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, TUse use)
 {
     if (!HasPictureOrSaysNo())
         return;
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
              presenter = player.Renderers->Presentation.ShownPresenter(), captions = player.Subtitles->CaptionSource(),
              graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize(),
-             isTurnedOver = bool(player.Options<TVideoFilterSettings>().ScreenReverse)] {
-        auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt;
-        if (!shown && transform && graph && graph->Settle(longestSeek))
-            shown = GrabShownPicture(*transform, true);
+             isTurnedOver = bool(player.Options<TVideoFilterSettings>().ScreenReverse), number = NumberOnScreen(player),
+             rate = player.Now.FrameRate, begin = player.Playback->RangeStart()]() mutable {
+        auto shown = transform ? WaitForPicture(*transform, graph.get()) : std::nullopt;
         TPixels picture;
         if (shown) {
+            if (rate > 0) // another may have come since it was asked for
+                number = NumberAt(shown->Sample.Began - begin + InsidePicture(rate), rate);
             if (isTurnedOver)
                 shown->TurnOver();
             picture = AsSeen(*shown, presenter.get(), *captions, size);
@@ -183,7 +209,7 @@ void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(con
         }
         if (picture.IsEmpty())
             throw ECaptureFailure(Texts::CaptureErrorMessage);
-        return use(picture);
+        return use(picture, number);
     });
 }
 

@@ -32,7 +32,8 @@ public:
 private:
     // `use` runs on a worker and may throw ECaptureFailure. What it answers with runs here.
     using TThen = std::function<void()>;
-    void CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TPixels&)> use);
+    using TUse = std::function<TThen(const TPixels& picture, const QString& number)>; // "(000123)"
+    void CaptureCurrentFrame(bool scaleToWindow, TUse use);
     void Work(std::function<TThen()> work);
     void SaveUnder(const QString& fileName, const std::shared_ptr<const TPixels>& picture);
     TThen SaysSaved(const QString& fileName);

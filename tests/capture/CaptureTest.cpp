@@ -94,6 +94,24 @@ TEST(Snapshots, ThePausedPictureIsSavedInEachFormat)
     EXPECT_TRUE(bench.Until([&] { return bench.Problems.join(' ').contains("/proc/none/a.png"); }));
 }
 
+TEST(Snapshots, NamesNumberTheSavedPictureWhileAPersonStepsThroughAFastFilm)
+{
+    const QString film = Media(
+        "fast.mkv", "-f lavfi -i \"color=s=160x120:r=1000:d=0.2,geq=lum='16+N':cb=128:cr=128\" -c:v libx264 -qp 1");
+    CaptureBench bench;
+    TSnapshots snapshots(bench.Player);
+    bench.PauseAt(film, 150 * millisecond);
+    for (int saved = 1; saved <= 8; saved++) {
+        bench.Playback->StepFrames(-1);
+        snapshots.SaveAtOnce(false);
+        ASSERT_TRUE(bench.Until([&] { return FilesIn(bench.Out).size() == saved; }));
+    }
+    for (const QString& name : FilesIn(bench.Out)) {
+        const int number = NumberOf(QImage(bench.Out + name).pixel(80, 60));
+        EXPECT_TRUE(name.startsWith(QString("fast[(000%1)").arg(number))) << name.toStdString() << " shows " << number;
+    }
+}
+
 TEST(Snapshots, TheOneThatWasSeenIsSavedHoweverLongItsNameTakes)
 {
     CaptureBench bench;

@@ -176,7 +176,11 @@ bool TVideoTransform::GrabShown(bool isDrawn, const TWatch& watch)
     if (!picture)
         return false;
     maker->Position = picture->Position;
-    return maker->Show(picture->Input, picture->Plan, isDrawn ? picture->Scene : TOverlayScene(), watch);
+    return maker->Show(picture->Input, picture->Plan, isDrawn ? picture->Scene : TOverlayScene(),
+        [&](const TPlanarImage& image, TWatchedSample sample) {
+            sample.Began = picture->Began;
+            watch(image, sample);
+        });
 }
 
 std::optional<Time> TVideoTransform::ShownPosition()

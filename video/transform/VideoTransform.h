@@ -67,6 +67,7 @@ struct TWatchedSample : SampleProperties {
     std::shared_ptr<const Frame> Decoded =
         nullptr;              // of a grabbed one that nothing has changed, and may have finer colours
     bool KeepsFields = false; // the type says whether it has any
+    Time Began = 0;           // of a grabbed one; before its position, where a seek led into the middle of it
 };
 
 class TVideoTransform : public TransformFilter, public IVideoFrameStep {
