@@ -101,10 +101,11 @@ std::optional<int64_t> LastFlvTime(IAsyncReader& reader)
 FlvFilm::FlvFilm(std::unique_ptr<OpenedFilm> film)
     : Container(std::move(film))
 {
-    breaksOff = context->duration == AV_NOPTS_VALUE || context->duration <= 0;
-    if (!breaksOff)
+    if (context->duration != AV_NOPTS_VALUE && context->duration > 0)
         return;
-    if (const auto last = LastFlvTime(*source->Reader); last && *last > 0)
+    const auto last = LastFlvTime(*source->Reader);
+    breaksOff = last && *last > 0; // else nobody can go further than it was read, and that much is listed
+    if (breaksOff)
         context->duration =
             av_rescale_q(*last, { 1, 1000 }, { 1, AV_TIME_BASE }) - std::max<int64_t>(context->start_time, 0);
 }
