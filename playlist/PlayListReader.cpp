@@ -7,6 +7,7 @@
 #include "platform/text/Files.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 namespace {
 
@@ -117,6 +118,20 @@ int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
     return currentIndex;
 }
 
+// Servers write whole addresses into their lists, too.
+QString WithLoginOf(const QString& list, const QString& name)
+{
+    if (!list.contains(u'@')) // a list may be long
+        return name;
+    const QUrl from(list);
+    QUrl to(name);
+    const auto server = [](const QUrl& url) { return std::tuple(url.scheme(), url.host(), url.port()); };
+    if (from.userInfo().isEmpty() || !to.userInfo().isEmpty() || server(from) != server(to))
+        return name;
+    to.setUserInfo(from.userInfo(QUrl::FullyEncoded));
+    return to.toString(QUrl::FullyEncoded);
+}
+
 } // namespace
 
 TListBuilder::TListBuilder(const QString& listName)
@@ -135,7 +150,7 @@ QString TListBuilder::Resolve(const QString& written) const
         return isFromWeb ? QString() : written;
     const qsizetype range = written.startsWith(u'<') ? written.indexOf(u'>') + 1 : 0;
     const QString name = written.first(range) + NameFromElsewhere(written.sliced(range), folder);
-    return isFromWeb && !IsOnWeb(name) ? QString() : name;
+    return !isFromWeb ? name : IsOnWeb(name) ? WithLoginOf(folder, name) : QString();
 }
 
 TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)

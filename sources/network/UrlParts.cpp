@@ -101,22 +101,26 @@ std::optional<TURLParts> ParseURL(const QByteArray& written)
 
 std::optional<TURLParts> FollowRedirect(const TURLParts& from, const QByteArray& location)
 {
+    const auto withLogin = [&](std::optional<TURLParts> next) {
+        constexpr int usualPort = 80;
+        const auto server = [](const TURLParts& url) { return url.HostHeader(usualPort).toLower(); };
+        if (next && next->User.isEmpty() && next->Protocol == from.Protocol && server(*next) == server(from)) {
+            next->User = from.User;
+            next->Password = from.Password;
+        }
+        return next;
+    };
     const QByteArray to = location.trimmed();
     const qsizetype firstSlash = to.indexOf('/');
     if (to.isEmpty())
         return {};
     if (const qsizetype mark = to.indexOf("://"); mark > 0 && mark < firstSlash)
-        return ParseURL(to);
+        return withLogin(ParseURL(to));
     if (to.startsWith("//"))
-        return ParseURL(from.Protocol + ':' + to);
+        return withLogin(ParseURL(from.Protocol + ':' + to));
     const QByteArray server = from.Protocol + "://" + from.HostHeader(0);
     QByteArray folder = from.Path.split('?').first();
     if (!to.startsWith('?')) // that is the same place, asked for something else
         folder.truncate(folder.lastIndexOf('/') + 1);
-    auto next = ParseURL(server + (firstSlash == 0 ? to : folder + to));
-    if (next) { // the same server
-        next->User = from.User;
-        next->Password = from.Password;
-    }
-    return next;
+    return withLogin(ParseURL(server + (firstSlash == 0 ? to : folder + to)));
 }

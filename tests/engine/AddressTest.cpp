@@ -11,8 +11,8 @@
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
 // "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second. "/live/..." sends 64 KB
 // at once, as stations do, and then nothing.
-// "/to/ADDRESS" leads there. With a file's name it shows that certificate. It notes who logs in, and is also the proxy
-// of "films.example".
+// "/to/ADDRESS" leads there, and "/locked/FILE" wants a login. With a file's name it shows that certificate. It notes
+// who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
 import http.server, os, re, ssl, sys, time
 class Answer(http.server.SimpleHTTPRequestHandler):
@@ -25,6 +25,11 @@ class Answer(http.server.SimpleHTTPRequestHandler):
         if self.path.startswith('/to/'):
             self.send_response(302)
             self.send_header('Location', self.path[4:])
+            self.end_headers()
+        elif self.path.startswith('/locked/') and 'Authorization' not in self.headers:
+            self.send_response(401)
+            self.send_header('WWW-Authenticate', 'Basic realm="Films"')
+            self.send_header('Content-Length', '0')
             self.end_headers()
         elif self.path == '/radio':
             self.wfile.write(b'ICY 200 OK\r\nicy-br:128\r\n\r\n' + bytes([255, 251, 0, 0]) * 1000)
@@ -201,6 +206,19 @@ TEST_F(Address, OfAListMayLeadElsewhere)
     EXPECT_EQ(bench.List.GetEntryFileName(0), host + "/lists/here.mp3");
     bench.Opening->PlayEntry(host + "/to//lists/film.mpd");
     EXPECT_TRUE(bench.Plays(host + "/to//lists/film.mpd")) << bench.Reports.join(' ').toStdString();
+}
+
+TEST_F(Address, KeepsItsLoginWhereItsServerLeadsOn)
+{
+    Shell("mkdir -p '" + Folder() + "/locked'");
+    Media("locked/short.mkv", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -c:v libx264");
+    Media("locked/pieces.m3u8", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -c:v libx264 -f hls");
+    Bench bench;
+    for (const char* name : { "short.mkv", "pieces.m3u8" }) {
+        const QString film = QString(host).replace("//", "//me:secret@") + "/to/" + host + "/locked/" + name;
+        bench.Opening->PlayEntry(film);
+        EXPECT_TRUE(bench.Plays(film)) << name << bench.Reports.join(' ').toStdString();
+    }
 }
 
 TEST_F(Address, OfAFilmPlaysAndSeeks)

@@ -90,6 +90,15 @@ TEST(ListReader, WebListsNameNothingOfThisMachine)
     EXPECT_EQ(Shown(ReadList("//VTL-WDM\n", "/m/list.m3u", ".M3U")), QStringList("//VTL-WDM"));
 }
 
+TEST(ListReader, TheLoginOfAWebListServesItsServerAlone)
+{
+    const QByteArray list =
+        "a.mp3\nhttp://H:81/b.mp3?x=1\nhttp://you@h:81/c\nhttp://h/d\nhttps://h:81/e\nhttp://o:81/f";
+    EXPECT_EQ(Shown(ReadList(list, "http://me:p%40ss@h:81/x/list.m3u", ".M3U")),
+        (QStringList { "http://me:p%40ss@h:81/x/a.mp3", "http://me:p%40ss@h:81/b.mp3?x=1", "http://you@h:81/c",
+            "http://h/d", "https://h:81/e", "http://o:81/f" }));
+}
+
 // An entry takes a hundred times as much memory as the shortest line.
 TEST(ListReader, AMillionLinesAreNoList)
 {

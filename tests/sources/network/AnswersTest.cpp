@@ -59,7 +59,10 @@ TEST(Url, OfARedirectStandsInTheOther)
         { "?q", "http://host:81/dir/a?q" } };
     for (const auto& [location, place] : cases)
         EXPECT_EQ(FollowRedirect(from, location)->Url, place);
-    EXPECT_EQ(FollowRedirect(from, "http://other/")->User, ""); // the login was for the first
+    for (const char* same : { "next", "/Top", "//host:81/x", "http://HOST:81/x" })
+        EXPECT_EQ(FollowRedirect(from, same)->Password, "x") << same;
+    for (const char* other : { "http://other:81/", "http://host/", "https://host:81/" }) // the login was for the first
+        EXPECT_EQ(FollowRedirect(from, other)->User + FollowRedirect(from, other)->Password, "") << other;
 }
 
 TEST(HTTPAnswer, IsReadInAnyPieces)
