@@ -138,9 +138,10 @@ void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
         (answer.ContentLength && start.startsWith("\x30\x26\xB2\x75")) || start.startsWith(streamedHeader);
     kind.UrlAviStream = start.startsWith("RIFF") && (start.mid(8, 8) == "AVI LIST" || start.mid(8, 8) == "AVIXLIST");
     kind.UrlContentLength = answer.ContentLength.value_or(0);
-    kind.Server =
-        std::make_shared<TServerAnswer>(TServerAnswer { answer.Place, answer.ContentType, kind.UrlContentLength,
-            BitRateIn(answer.Headers), IsText(body), start, answer.HasAcceptedServer ? kind.Url : QString() });
+    const bool hasLogin = answer.Place.section('/', 2, 2).contains('@');
+    kind.Server = std::make_shared<TServerAnswer>(
+        TServerAnswer { answer.Place, answer.ContentType, kind.UrlContentLength, BitRateIn(answer.Headers),
+            IsText(body), start, answer.HasAcceptedServer || hasLogin ? kind.Url : QString() });
     if (IsWindowsMediaType(answer.ContentType)) {
         kind.Extension = ".ASX";
         kind.UrlWindowsMediaType = true;

@@ -13,7 +13,7 @@ struct TServerAnswer {
     bool IsText = false; // a list or a manifest, which leads elsewhere
     QByteArray Start;    // the first bytes
 
-    // Not empty: the address led there by way of a server that is trusted only since a person said so. That counts for
-    // no other, so who can't tell them apart begins at `Url`.
+    // Not empty: the address led there with a login, which libavformat loses on the way, or by way of a server that is
+    // trusted only since a person said so. That counts for no other, so who can't tell them apart begins at `Url`.
     QString LedFrom = {};
 };

@@ -401,9 +401,7 @@ TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QSt
 {
     const Guid& reader = IsWebAddress(fileName) ? CLSID_URLReader : CLSID_AsyncReader;
     const auto& server = builder.Context.Server;
-    // libavformat loses the login on the way through a redirect.
-    const bool startsBehind = server && (server->LedFrom == fileName || server->Url.section('/', 2, 2).contains('@'));
-    const QString& place = startsBehind ? server->Url : fileName;
+    const QString& place = server && server->LedFrom == fileName ? server->Url : fileName;
     TSource source = OpenSource(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), place);
     source.IsLast = true;
     return source;
