@@ -5,9 +5,13 @@
 #include "core/AppPaths.h"
 #include "core/UserData.h"
 #include "core/settings/SettingsStore.h"
+#include "platform/text/Files.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Background.h"
+#include "playlist/AlbumStore.h"
 
 #include <QDate>
+#include <QDir>
 #include <QLocale>
 
 namespace {
@@ -27,6 +31,19 @@ void InstallPictureShapes(const TSettingsKey& area)
         return;
     area.WriteBinaryData("ImageExtXScale", BytesOf(shapeWidths));
     area.WriteBinaryData("ImageExtYScale", BytesOf(shapeHeights));
+}
+
+// With another language, desktops give the documents a folder of another name, and leave in the old one what it holds.
+void TakeListsAlong(const TSettingsKey& identity)
+{
+    const QString before = identity.ReadString("PlayListFolder"), now = PlayListFolder(), home = QDir::homePath() + '/';
+    if (before == now)
+        return;
+    if (!IsPortable() && before.startsWith(home) && now.startsWith(home) && LookAt(before) && !LookAt(now)) {
+        MakeFolders(GetUserDataFolder());
+        Log("Playlists move to ", now, RenameFile(before.chopped(1), now.chopped(1)) ? "" : ", but can't");
+    }
+    identity.WriteString("PlayListFolder", now);
 }
 
 void MakeUserFolders(const TSettingsKey& identity)
@@ -54,6 +71,7 @@ void InstallFirstSettings(TSettingsStore& settings)
 {
     InstallEqualizerPresets(settings, false);
     InstallPictureShapes(settings.OpenArea());
+    TakeListsAlong(settings.OpenIdentity());
     MakeUserFolders(settings.OpenIdentity());
     NoteStart(settings.OpenArea());
 }

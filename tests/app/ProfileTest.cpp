@@ -57,6 +57,31 @@ TEST_F(Profile, TemporarySettingsAreForgottenButNeverThoseOfOthers)
     }
 }
 
+TEST_F(Profile, StoredListsFollowTheDocumentsFolder)
+{
+    const QString home = QDir::homePath(), list = "/Vantorel/PlayList/Songs.vpl";
+    const auto start = [&](const QByteArray& documents) {
+        ASSERT_TRUE(MakeFolders(home + "/config"));
+        ASSERT_TRUE(WriteFile(home + "/config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/" + documents + "\"\n"));
+        InstallFirstSettings(Settings);
+        const QString madeLast = home + '/' + documents + "/Vantorel/Capture";
+        ASSERT_TRUE(Until([&] { return LookAt(madeLast).has_value(); }));
+    };
+    const QByteArray before = qgetenv("XDG_CONFIG_HOME");
+    qputenv("XDG_CONFIG_HOME", (home + "/config").toUtf8());
+    start("Belgeler");
+    ASSERT_TRUE(WriteFile(home + "/Belgeler" + list, "x"));
+    start("Dokumente");
+    EXPECT_TRUE(LookAt(home + "/Dokumente" + list));
+    start("Belgeler");
+    EXPECT_TRUE(LookAt(home + "/Belgeler" + list));
+
+    ASSERT_TRUE(MakeFolders(home + "/Documents/Vantorel/PlayList")); // somebody's lists are there already
+    start("Documents");
+    EXPECT_TRUE(LookAt(home + "/Belgeler" + list));
+    before.isNull() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", before);
+}
+
 TEST_F(Profile, PresetsComeOnceAndCanBeRestored)
 {
     const TSettingsKey list = Settings.OpenIdentity().Open("EqulizerList");
