@@ -127,7 +127,7 @@ void Delete(TPlayer& player, const QStringList& fileNames, bool toTrash)
     const auto deletion = std::make_shared<TDeletion>(TDeletion { fileNames,
         options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList(), toTrash });
     if (deletion->Names.contains(playing))
-        player.Opening->EnterIdleState();
+        player.Opening->EnterIdleState(options.AutoPlayDeleteFile); // else the next one leaves full screen
     player.PlayList->InBackground([deletion] { deletion->Run(); },
         [&player, &options, deletion, playing] {
             ForgetEntries(player, deletion->Gone, deletion->Gone.contains(playing) && options.AutoPlayDeleteFile);

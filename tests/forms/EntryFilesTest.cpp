@@ -34,7 +34,12 @@ TEST_F(EntryFiles, AreDeletedByEnter)
 // Else a second deletion would hit a film that was kept.
 TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
 {
-    Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayDeleteFile", true); });
+    struct TFullScreenBench : Bench {
+        using Bench::Bench;
+        bool IsFullScreen() const override { return true; }
+        void BecameIdle(bool restoreWindow) override { isLeft |= restoreWindow; }
+        bool isLeft = false;
+    } bench([](TSettingsKey area) { area.WriteBool("AutoPlayDeleteFile", true); });
     for (const char* name : { "/a.mp3", "/b.mp3", "/c.mp3" })
         ASSERT_TRUE(WriteFile(QDir::homePath() + name, "x"));
     const QString kept = QDir::homePath() + "/a.mp3", deleted = QDir::homePath() + "/b.mp3";
@@ -47,4 +52,5 @@ TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
     MoveToTrash(bench.Player, { deleted }, nullptr);
     ASSERT_TRUE(Until([&] { return !started.isEmpty(); }));
     EXPECT_EQ(started, QDir::homePath() + "/c.mp3");
+    EXPECT_FALSE(bench.isLeft) << "the next one leaves full screen";
 }
