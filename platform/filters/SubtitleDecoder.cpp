@@ -2,6 +2,8 @@
 
 #include "platform/filters/CodecTypes.h"
 
+#include <QRegularExpression>
+
 extern "C" {
 #include <libavutil/opt.h>
 }
@@ -49,6 +51,15 @@ void ChoosePage(AVCodecContext& codec)
     av_opt_set(codec.priv_data, "txt_format", "text", 0);
 }
 
+// Otherwise closed captions would only come once they have ended.
+void PrepareDecoder(AVCodecContext& codec)
+{
+    if (codec.codec_id == AV_CODEC_ID_EIA_608)
+        av_opt_set(codec.priv_data, "real_time", "1", 0);
+    else
+        ChoosePage(codec);
+}
+
 } // namespace
 
 SubtitleDecoder::SubtitleDecoder(const MediaType& type)
@@ -68,13 +79,16 @@ std::optional<ShownSubtitle> SubtitleDecoder::Decode(SampleRef sample, Time segm
     packet->pts = segmentStart + times.StartOf(packet->pts).value_or(0);
     packet->duration = times.Length(packet->duration);
     if (!codec && track)
-        codec = OpenDecoder(*track, 1, ChoosePage);
+        codec = OpenDecoder(*track, 1, PrepareDecoder);
     Subtitle found;
     int isWhole = 0;
     if (!codec || avcodec_decode_subtitle2(codec.get(), &found, &isWhole, packet.get()) < 0 || !isWhole)
         return {};
 
-    const Time time = found.pts == AV_NOPTS_VALUE ? packet->pts : av_rescale_q(found.pts, AV_TIME_BASE_Q, graphTime);
+    const bool isClosedCaption = track->codec_id == AV_CODEC_ID_EIA_608; // which comes with the time of the one before
+    const Time time = found.pts == AV_NOPTS_VALUE || isClosedCaption
+        ? packet->pts
+        : av_rescale_q(found.pts, AV_TIME_BASE_Q, graphTime);
     ShownSubtitle shown { time + found.start_display_time * millisecond, {}, {}, { codec->width, codec->height }, {} };
     if (found.end_display_time > found.start_display_time && found.end_display_time != UINT32_MAX)
         shown.stop = time + found.end_display_time * millisecond;
@@ -86,5 +100,9 @@ std::optional<ShownSubtitle> SubtitleDecoder::Decode(SampleRef sample, Time segm
         else if (const QString text = TextOf(*rect); !text.isEmpty())
             shown.text += (shown.text.isEmpty() ? "" : "\\N") + text;
     }
+    // Each line of a closed caption has a place on the grid of an old television.
+    static const QRegularExpression gridPlace(R"(\{\\(an7|pos\([^)]*\))\})");
+    if (isClosedCaption)
+        shown.text.remove(gridPlace);
     return shown;
 }

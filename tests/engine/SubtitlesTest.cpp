@@ -274,6 +274,19 @@ TEST(Subtitles, PicturesOfAStreamShowFromTheirStartToTheNextOne)
     }
 }
 
+TEST(Subtitles, ClosedCaptionsOfATrackShowBeforeTheyHaveEnded)
+{
+    const QByteArray captions = "Scenarist_SCC V1.0\n\n00:00:01:00\t9420 9420 942e 942e 9470 9470 c8e9 942f 942f\n\n"
+                                "00:00:13:00\t942c 942c\n\n";
+    const QString film =
+        DarkFilm("captions.mov", "-i '" + Text("captions.scc", captions) + "' -map 0 -map 1 -c:s copy");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(PauseAt(bench, 2 * second, true));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(2 * second).Text, "Hi");
+}
+
 TEST(Subtitles, AStreamThatNothingDecodesIsOnlyNamed)
 {
     const QString film = DarkFilm("unreadable.mkv",
