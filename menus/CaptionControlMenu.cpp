@@ -23,6 +23,8 @@ constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대
     "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
 constexpr TMessage captionKeepsSizeMsg { "CaptionKeepsSizeMsg",
     "지금 자막은 제 크기로 나옵니다.\n바꾸기: 환경 설정 > 자막 > 스타일 자막" };
+constexpr TMessage captionPicturesKeepSizeMsg { "CaptionPicturesKeepSizeMsg",
+    "그림으로 된 지금 자막은 제 크기로 나옵니다." };
 constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만큼 상하 여백을 설정합니다." };
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
 constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%%만큼 여백을 넣습니다." };
@@ -126,8 +128,12 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
         return Item(name, caption, keys, [&player, &all, &option = first.LineNum, next, says] {
             option.Set(next(option));
             const TSubtitleTrack* const shown = player.Subtitles->GetSubtitleTrack();
-            const bool stays = shown && shown->Script && !all.ExternalForceStyle;
-            player.Host->ShowMessage(says.With(int(option)) + (stays ? '\n' + captionKeepsSizeMsg.Text() : QString()));
+            QString message = says.With(int(option));
+            if (shown && shown->Kind == TSubtitleTrack::Pictures)
+                message += '\n' + captionPicturesKeepSizeMsg.Text();
+            else if (shown && shown->Script && !all.ExternalForceStyle)
+                message += '\n' + captionKeepsSizeMsg.Text();
+            player.Host->ShowMessage(message);
         });
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
