@@ -150,8 +150,9 @@ void TRecorder::TapSound(bool afterProcessing, bool rewinds)
         afterProcessing ? TSoundTap::AfterProcess : TSoundTap::BeforeProcess,
         [recording = current](const TSoundBlock& block, Time position) { recording->TakeSound(block, position); } });
     soundTap->TakeBack = [recording = current](Time from) { recording->TakeBackSound(from); };
-    if (!rewinds) // what is heard next has passed already
-        soundTap->Since = player.Playback->GetMediaPosition() + player.Playback->RangeStart();
+    const auto graph = player.Playback->Graph();
+    if (!rewinds && graph)                   // what is heard next has passed already
+        soundTap->Since = graph->Position(); // a DVD's position is that in its title
     player.Renderers->Effects.Outlets().AddTap(soundTap);
 }
 
