@@ -9,7 +9,8 @@
 namespace {
 
 // Pictures are handed to the screen this much before their time.
-constexpr Time ahead = 60 * millisecond;
+constexpr Time ahead = 60 * millisecond, leastAhead = 25 * millisecond; // some files state too high a rate
+constexpr int mostAhead = 20; // pictures; a decoder that waits for a free one holds up every seek
 
 } // namespace
 
@@ -201,7 +202,8 @@ Result PictureRenderer::Receive(SampleRef sample)
         Show(frame, Screen::atOnce);
         return S_OK;
     }
-    if (!WaitForStreamTime(*start - ahead))
+    const Time room = frameTime > 0 ? Time(mostAhead * double(frameTime) / Input().Rate()) : ahead;
+    if (!WaitForStreamTime(*start - std::clamp(room, leastAhead, ahead)))
         return S_FALSE;
     const Time due = MachineTimeOf(*start);
     if (OutputPin* above = Input().Peer())

@@ -291,6 +291,19 @@ TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
     }
 }
 
+TEST(Playing, AFastFilmThatIsPausedCanBeSoughtIn)
+{
+    const QString film = Media("fast600.mkv", "-f lavfi -i testsrc2=s=320x240:r=600:d=5 -preset ultrafast");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Until([&] { return bench.Playback->GetMediaPosition() > second / 2; }));
+    bench.Playback->PausePlayback();
+    std::this_thread::sleep_for(std::chrono::milliseconds(300)); // more pictures are decoded than fit
+    bench.Playback->SeekTo(3 * second, { true, false });
+    EXPECT_TRUE(bench.Playback->Graph()->Settle());
+}
+
 TEST(Playing, NothingMovesAgainstTheDirectionOfASeek)
 {
     Bench bench;
