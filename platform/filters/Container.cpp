@@ -224,6 +224,7 @@ PacketPtr Container::Read()
 
 PacketPtr Container::ReadNext()
 {
+    constexpr Time atOnce = 5 * millisecond;
     if (!ready.empty()) {
         PacketPtr packet = std::move(ready.front());
         ready.pop_front();
@@ -233,8 +234,11 @@ PacketPtr Container::ReadNext()
         source->Servers->WaitFor(OpenedFilm::ToGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
+    const Time asked = MachineTime();
     while ((error = ReadPacket(*packet)) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
+        if (context->use_wallclock_as_timestamps && MachineTime() - asked < atOnce)
+            FollowLast(*packet);
         if (LacksTimes())
             CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
@@ -290,6 +294,13 @@ void Container::CountTime(AVPacket& packet)
         marks[TimeOf(packet)] = { packet.pos, 0 };
 }
 
+// What a camera sent during a pause has waited. It hurries by: pictures of the same time would be left out.
+void Container::FollowLast(AVPacket& packet) const
+{
+    if (const int64_t last = lastTime[size_t(packet.stream_index)]; last != AV_NOPTS_VALUE)
+        packet.pts = packet.dts = last + packet.duration;
+}
+
 // What lies behind the last picture that was read is counted on the way there.
 bool Container::JumpToCounted(Time position)
 {
@@ -317,7 +328,8 @@ void Container::MendTimes(AVPacket& packet)
 {
     constexpr Time longestDelay = 60 * second; // from decoding to showing
     const int64_t stamp = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-    if (!(context->iformat->flags & AVFMT_TS_DISCONT) || stamp == AV_NOPTS_VALUE)
+    const bool mayJump = (context->iformat->flags & AVFMT_TS_DISCONT) || context->use_wallclock_as_timestamps;
+    if (!mayJump || stamp == AV_NOPTS_VALUE)
         return;
     const AVStream& stream = *context->streams[packet.stream_index];
     const auto kind = stream.codecpar->codec_type;

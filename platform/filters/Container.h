@@ -104,6 +104,7 @@ private:
     bool GoToFirstByte();
     bool LacksTimes() const;
     void CountTime(AVPacket& packet);
+    void FollowLast(AVPacket& packet) const;
     bool JumpToCounted(Time position);
     void MendTimes(AVPacket& packet);
     void GuessDuration(Time time, int64_t byte);

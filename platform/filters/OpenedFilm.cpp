@@ -77,6 +77,7 @@ int OpenedFilm::OpenAddress()
     if (!GoesOnAnew())
         av_opt_set_int(Context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
     Servers->WaitFor(ToGoOn);
+    Context->use_wallclock_as_timestamps = Is("mpjpeg"); // a camera sends at any rate, and states none
     return avformat_find_stream_info(Context, nullptr);
 }
 

@@ -6,11 +6,12 @@
 #include "engine/ServerCertificate.h"
 #include "engine/UrlKind.h"
 #include "platform/filters/AddressReader.h"
+#include "platform/filters/Container.h"
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
 // "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second. "/live/..." sends 64 KB
-// at once, as stations do, and then nothing.
+// at once, as stations do, and then nothing. "/camera/..." sends a picture twice a second.
 // "/to/ADDRESS" leads there, and "/locked/FILE" wants a login. With a file's name it shows that certificate. It notes
 // who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
@@ -46,6 +47,14 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
+        elif self.path.startswith('/camera/'):
+            self.send_response(200)
+            self.send_header('Content-Type', 'multipart/x-mixed-replace; boundary=next')
+            self.end_headers()
+            picture = open(os.path.basename(self.path), 'rb').read()
+            while True:
+                self.wfile.write(b'--next\r\nContent-Type: image/jpeg\r\n\r\n' + picture + b'\r\n')
+                time.sleep(0.5)
         elif self.path.startswith('/live/'):
             self.send_response(200)
             self.send_header('Content-Type', 'audio/mpeg')
@@ -578,6 +587,22 @@ TEST(Addresses, OfFtpServersNameTheFileItself)
         ASSERT_EQ(reader.Load(written), S_OK);
         EXPECT_EQ(dynamic_cast<IAddress*>(reader.Pins()[0])->Address(), asked);
     }
+}
+
+// It states no rate. Taken for 25 a second, the pictures would rush by, and then stand still until more have come.
+TEST_F(Address, OfACameraPlaysAsFastAsItSends)
+{
+    Media("door.jpg", "-f lavfi -i testsrc=s=64x48 -frames:v 1");
+    const auto reader = std::make_shared<AddressReader>();
+    ASSERT_EQ(reader->Load(host + "/camera/door.jpg"), S_OK);
+    Result result = S_OK;
+    const auto camera = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    ASSERT_TRUE(camera);
+    camera->Select({ 0 });
+    PacketPtr picture;
+    for (int pictures = 0; pictures < 7; pictures++)
+        ASSERT_TRUE(picture = camera->Read());
+    EXPECT_GT(camera->TimeOf(*picture), second);
 }
 
 // Lists keep a login without its password.
