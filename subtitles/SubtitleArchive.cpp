@@ -51,7 +51,7 @@ private:
 QString RecognizedName(const QString& name)
 {
     const QByteArray bytes = BytesInCodePage(name), encoding = EncodingOfSubtitle(bytes, {});
-    if (TextFromBytes(bytes) != name)
+    if (TextFromBytes(bytes) != name || !ChinesePage(bytes).isEmpty()) // whose short names look Korean
         return name;
     return TextInEncoding(bytes, encoding != "UTF-8" && IsKorean(bytes) ? "CP949" : encoding); // too short for others
 }

@@ -107,13 +107,36 @@ bool IsMostlyUtf8(QByteArrayView bytes)
     return strays == 0 || others > strays;
 }
 
+QByteArray ChinesePage(QByteArrayView bytes)
+{
+    const QByteArray own = ProcessCodePage();
+    if (own != "CP936" && own != "CP950")
+        return {};
+    // Both pages begin with their signs and their frequent letters.
+    qsizetype letters = 0, rareSimplified = 0, rareTraditional = 0;
+    for (qsizetype i = 0; i + 1 < bytes.size(); i++) {
+        const uchar lead = uchar(bytes[i]), trail = uchar(bytes[i + 1]);
+        if (lead < 0x80)
+            continue;
+        i++;
+        letters++;
+        rareSimplified += lead < 0xA1 || (lead >= 0xAA && lead <= 0xAF) || lead > 0xD7 || trail < 0xA1;
+        rareTraditional += lead < 0xA1 || lead > 0xC6 || trail < 0x40 || (trail > 0x7E && trail < 0xA1);
+    }
+    const QByteArray page = rareTraditional > 4 * rareSimplified ? "CP936"
+        : rareSimplified > 4 * rareTraditional                   ? "CP950"
+                                                                 : own;
+    return 2 * (page == "CP936" ? rareSimplified : rareTraditional) < letters ? page : QByteArray();
+}
+
 // Western text in another country's code page gives letters by chance, but also bytes that fit nowhere. Text that is
 // merely damaged has few of those.
 QString TextFromBytes(QByteArrayView bytes)
 {
     if (IsUtf8(bytes))
         return QString::fromUtf8(bytes);
-    const QString text = TextFromCodePage(bytes, ProcessCodePage());
+    const QByteArray chinese = ChinesePage(bytes);
+    const QString text = TextFromCodePage(bytes, chinese.isEmpty() ? ProcessCodePage() : chinese);
     const auto isStray = [](QChar c) {
         return c == QChar::ReplacementCharacter || c.category() == QChar::Other_PrivateUse;
     };

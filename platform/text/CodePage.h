@@ -12,7 +12,11 @@ void SetProcessCodePage(const QByteArray& iconvName);
 // Empty when this machine can't convert it.
 QByteArray CodePageByNumber(int number);
 
-// Text of unknown origin: UTF-8 where the bytes are valid UTF-8, else the process's code page.
+// Simplified and traditional Chinese have a code page each, and each reads the other's as rare letters. On a Chinese
+// desktop this is the page in which most letters are frequent. Empty: neither is, or the desktop isn't Chinese.
+QByteArray ChinesePage(QByteArrayView bytes);
+
+// Text of unknown origin: UTF-8 where the bytes are valid UTF-8, else the process's code page or its Chinese twin.
 QString TextFromBytes(QByteArrayView bytes);
 
 // Titles and names from outside stand in one line, which is drawn again and again. Nobody reads more of it than this.

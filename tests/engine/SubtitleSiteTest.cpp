@@ -130,5 +130,7 @@ sys.stdout.buffer.write(rar if sys.argv[1] == 'rar' else b.getvalue().replace(b'
         EXPECT_EQ(archive.Names().join(u'|').toStdString(), "괴물.srt");
         EXPECT_TRUE(ReadArchivedTrack(Settings, archive, "괴물.srt").Value) << kind.toStdString();
     }
+    SetProcessCodePage("CP936");
+    EXPECT_EQ(RecognizedName("第二集.srt"), "第二集.srt"); // its bytes are frequent Korean letters, too
     SetProcessCodePage(before);
 }

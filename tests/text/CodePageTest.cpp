@@ -60,6 +60,21 @@ TEST(CodePage, WesternTextIsReadableEverywhere)
     SetProcessCodePage(usual);
 }
 
+TEST(CodePage, BothKindsOfChineseAreReadable)
+{
+    const QByteArray usual = ProcessCodePage();
+    for (const char* desktop : { "CP936", "CP950" }) {
+        SetProcessCodePage(desktop);
+        for (const QString text : { "第一集.mkv", "月亮代表我的心", "邓丽君 - 甜蜜蜜 (老歌)" })
+            EXPECT_EQ(TextFromBytes(BytesInCodePage(text, "CP936")), text) << desktop;
+        for (const QString text : { "第一集.mkv", "月亮代表我的心", "鄧麗君 - 島國之情歌" })
+            EXPECT_EQ(TextFromBytes(BytesInCodePage(text, "CP950")), text) << desktop;
+    }
+    SetProcessCodePage("CP936");
+    EXPECT_EQ(TextFromBytes(BytesInCodePage(u"紅樓夢", "CP936")), "紅樓夢"); // rare letters are no reason to leave it
+    SetProcessCodePage(usual);
+}
+
 TEST(CodePage, LanguageFilesNumberThem)
 {
     EXPECT_EQ(CodePageByNumber(949), "CP949");
