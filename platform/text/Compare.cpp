@@ -30,22 +30,46 @@ int CompareNumbers(QStringView first, QStringView second)
 // Against a letter every number counts as "0", so that the order has no circles.
 int Rank(QChar character) { return character.isDigit() ? '0' : character.toCaseFolded().unicode(); }
 
-// A Mac writes each letter of a Korean syllable by itself. Such a name belongs among the others.
-std::optional<QString> Composed(QStringView text)
+// "第二十一集" is the 21st episode. Without 第 before it, such a number may be part of any word.
+QString WithPlainOrdinals(QString text)
+{
+    constexpr qsizetype longest = 9;
+    for (qsizetype at = text.indexOf(u'第') + 1; at > 0; at = text.indexOf(u'第', at) + 1) {
+        int64_t number = 0, digits = 0;
+        qsizetype end = at;
+        for (; end < std::min(text.size(), at + longest); end++) {
+            const qsizetype digit = text[end] == u'〇' ? 0 : QStringView(u"零一二三四五六七八九").indexOf(text[end]);
+            const int unit = text[end] == u'十' ? 10 : text[end] == u'百' ? 100 : 0;
+            if (digit < 0 && unit == 0)
+                break;
+            number += unit * std::max<int64_t>(digits, 1);
+            digits = unit ? 0 : 10 * digits + digit;
+        }
+        if (end > at)
+            text.replace(at, end - at, QString::number(number + digits));
+    }
+    return text;
+}
+
+// As it is compared, where that isn't as it stands. A Mac writes each letter of a Korean syllable by itself; such a
+// name belongs among the others.
+std::optional<QString> Prepared(QStringView text)
 {
     const auto isLetter = [](QChar each) { return each.unicode() >= 0x1100 && each.unicode() <= 0x11FF; };
-    if (std::ranges::none_of(text, isLetter))
+    const bool isApart = std::ranges::any_of(text, isLetter), hasOrdinal = text.contains(u'第');
+    if (!isApart && !hasOrdinal)
         return {};
-    return text.toString().normalized(QString::NormalizationForm_C);
+    const QString whole = isApart ? text.toString().normalized(QString::NormalizationForm_C) : text.toString();
+    return hasOrdinal ? WithPlainOrdinals(whole) : whole;
 }
 
 } // namespace
 
 int CompareNatural(QStringView first, QStringView second)
 {
-    const std::optional<QString> composed[] = { Composed(first), Composed(second) };
-    first = composed[0] ? *composed[0] : first;
-    second = composed[1] ? *composed[1] : second;
+    const std::optional<QString> prepared[] = { Prepared(first), Prepared(second) };
+    first = prepared[0] ? *prepared[0] : first;
+    second = prepared[1] ? *prepared[1] : second;
     qsizetype i = 0, k = 0;
     while (i < first.size() && k < second.size()) {
         if (first[i].isDigit() && second[k].isDigit()) {
@@ -61,8 +85,8 @@ int CompareNatural(QStringView first, QStringView second)
 // A number is "0", how many digits it has, and the digits.
 std::u16string NaturalKey(QStringView text)
 {
-    const std::optional<QString> composed = Composed(text);
-    text = composed ? *composed : text;
+    const std::optional<QString> prepared = Prepared(text);
+    text = prepared ? *prepared : text;
     std::u16string key;
     key.reserve(size_t(text.size()) + 8);
     for (qsizetype i = 0; i < text.size();) {

@@ -5,8 +5,8 @@
 
 #include <string>
 
-// Runs of digits compare as numbers wherever they stand, the rest ignores case: "Show 9" comes before "Show 10".
-// Negative, 0 or positive; fit for sorting.
+// Runs of digits compare as numbers wherever they stand, the rest ignores case: "Show 9" comes before "Show 10", and
+// "第九集" before "第十集". Negative, 0 or positive; fit for sorting.
 int CompareNatural(QStringView first, QStringView second);
 
 // The same order for keys that compare unit by unit. Made once for each text, they sort a long list in a quarter of
