@@ -9,6 +9,11 @@
 TCaptionLanguage::TCaptionLanguage(const QString& name)
 {
     static const QRegularExpression separators("[\\s.()\\[\\]]+");
+    static const QRegularExpression chinese("^(CH[ST]|TC)\\b|[简簡繁][体體中]|中[文英]"); // "CHS&ENG" says it first
+    static const QRegularExpression traditional(
+        "(?<![A-Z])(CHT|TC|HANT|TRADITIONAL|(ZH|CHI|ZHO)[-_](TW|HK|MO))(?![A-Z])|[繁正][体體中]",
+        QRegularExpression::CaseInsensitiveOption);
+    IsTraditional = name.contains(traditional);
     const QStringList words = name.toUpper().split(separators, Qt::SkipEmptyParts);
     for (auto word = words.rbegin(); word != words.rend(); ++word) { // what stands before may be the film's title
         if (*word == "FORCED")
@@ -16,7 +21,7 @@ TCaptionLanguage::TCaptionLanguage(const QString& name)
         else if (*word == "SDH" || *word == "CC" || *word == "HI")
             TellsNoises = true;
         else if (Language == QLocale::AnyLanguage)
-            Language = LanguageOf(*word);
+            Language = word->contains(chinese) ? QLocale::Chinese : LanguageOf(*word);
     }
     if (Language == QLocale::AnyLanguage && words.contains("HI")) {
         Language = QLocale::Hindi;

@@ -6,8 +6,9 @@
 
 struct TCaptionLanguage {
     QLocale::Language Language = QLocale::AnyLanguage;
-    bool IsForced = false;    // only signs and foreign words
-    bool TellsNoises = false; // for people who don't hear them
+    bool IsForced = false;      // only signs and foreign words
+    bool TellsNoises = false;   // for people who don't hear them
+    bool IsTraditional = false; // Chinese: "CHT", "zh-TW", "繁體"
 
     explicit TCaptionLanguage(const QString& name); // "en-US.sdh"
 };

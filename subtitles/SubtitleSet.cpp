@@ -3,6 +3,8 @@
 #include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
 
+#include <functional>
+
 // Never destroyed: a worker that hangs may hold documents when the program has ended otherwise.
 std::recursive_mutex& SubtitleLock()
 {
@@ -101,13 +103,16 @@ std::vector<TOffer> OffersOf(const TSubtitleDocuments& tracks)
     return offers;
 }
 
+constexpr auto every = [](const TOffer&) { return true; };
+
 // -1: none fits.
-int Choose(const std::vector<TOffer>& offers, const QStringList& wishes, const QString& name = {})
+int Choose(const std::vector<TOffer>& offers, const QStringList& wishes,
+    const std::function<bool(const TOffer&)>& isMeant = every)
 {
     std::vector<TrackFacts> facts;
     std::vector<int> places;
     for (int place = 0; place < std::ssize(offers); place++) {
-        if (name.isEmpty() || offers[size_t(place)].Name == name) {
+        if (isMeant(offers[size_t(place)])) {
             facts.push_back(offers[size_t(place)].Facts);
             places.push_back(place);
         }
@@ -138,8 +143,14 @@ void TSubtitleSet::ShowLanguage(const QString& name, int number)
     const std::vector<TOffer> offers = OffersOf(Tracks);
     const auto twin =
         std::ranges::find_if(offers, [&](const TOffer& offer) { return offer.Name == name && offer.Track == number; });
-    int chosen = twin == offers.end() ? Choose(offers, {}, name) : int(twin - offers.begin());
+    const auto isNamed = [&](const TOffer& offer) { return offer.Name == name; };
+    int chosen = twin == offers.end() ? Choose(offers, {}, isNamed) : int(twin - offers.begin());
     const QString language = FactsOfFile(FactsOfStream(name, {}).language).language;
+    const auto isSameChinese = [isTraditional = TCaptionLanguage(name).IsTraditional](const TOffer& offer) {
+        return TCaptionLanguage(offer.Name).IsTraditional == isTraditional;
+    };
+    if (chosen < 0 && !language.isEmpty())
+        chosen = Choose(offers, { language }, isSameChinese);
     if (chosen < 0 && !language.isEmpty())
         chosen = Choose(offers, { language });
     if (chosen < 0)

@@ -75,6 +75,32 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
     }
 }
 
+TEST(Subtitles, StayTraditionalOrSimplifiedHoweverTheyAreNamed)
+{
+    const struct {
+        QString Chosen, Files, Shown;
+    } cases[] = {
+        { "ZH-TW", "film.chs.srt film.cht.srt", "film.cht.srt" },
+        { "CHS", "film.zh-Hans.srt film.zh-Hant.srt film.en.srt", "film.zh-Hans.srt" },
+        { "chi(Traditional)", "film.zh_CN.srt film.zh_TW.srt", "film.zh_TW.srt" },
+        { "CHT&ENG", "film.en.srt film.简体.srt film.繁體.srt", "film.繁體.srt" },
+        { "繁體", "film.chs&eng.srt film.cht&eng.srt", "film.cht&eng.srt" },
+        { "CHT", "film.en.srt film.chs.srt", "film.chs.srt" }, // better than none
+    };
+    for (const auto& [chosen, files, shown] : cases) {
+        const QTemporaryDir folder;
+        for (const QString& name : files.split(' ')) {
+            QFile file(folder.filePath(name));
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
+        }
+        TSettingsStore settings(folder.filePath("settings.ini"));
+        TSubtitleSet set = DiscoverSubtitles(settings, { folder.filePath("film.mkv") });
+        set.ShowLanguage(chosen, 0);
+        EXPECT_EQ(set.Current().FileName.mid(folder.path().size() + 1).toStdString(), shown.toStdString())
+            << chosen.toStdString();
+    }
+}
+
 TEST(Subtitles, OfADiscTakeNoMoreThanTheirRoomTogether)
 {
     const QTemporaryDir folder;
