@@ -8,6 +8,7 @@
 #include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
+#include "platform/text/FolderNames.h"
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
@@ -112,8 +113,9 @@ void FindMissing(TPlayer& player, const QStringList& names, std::function<void(c
     const auto missing = std::make_shared<QStringList>(names);
     player.PlayList->InBackground(
         [missing] {
-            missing->removeIf(
-                [](const QString& name) { return !name.startsWith(u'/') || IsDiscTrack(name) || FileExists(name); });
+            missing->removeIf([](const QString& name) {
+                return !name.startsWith(u'/') || IsDiscTrack(name) || FileExists(name) || IsOfAbsentDisk(name);
+            });
         },
         [missing, then] { then(*missing); });
 }

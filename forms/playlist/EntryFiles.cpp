@@ -74,7 +74,8 @@ public:
         if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
             || IsDiscTrack(file))
             return false;
-        return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && !IsThereIgnoringCase(file);
+        return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && !IsThereIgnoringCase(file)
+            && !IsOfAbsentDisk(file);
     }
 
 private:

@@ -141,6 +141,25 @@ std::optional<FileEntry> LookShortly(const QString& name)
     return found.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? found.get() : std::nullopt;
 }
 
+// Desktops mount disks below these folders, and remove a disk's own folder with it.
+bool IsOfAbsentDisk(const QString& name)
+{
+    const QString shares = "/gvfs/"; // each of them is a folder in there
+    if (const qsizetype share = name.indexOf(shares); share >= 0)
+        return !LookAt(name.section(u'/', 0, name.first(share + shares.size()).count(u'/')));
+    for (const QString place : { "/media", "/run/media", "/mnt" }) {
+        if (!name.startsWith(place + u'/'))
+            continue;
+        QString folder = name;
+        do
+            folder.truncate(folder.lastIndexOf(u'/'));
+        while (folder.size() > place.size() && !LookAt(folder));
+        const auto last = LookAt(folder), outside = LookAt(place);
+        return !last || !outside || last->Device == outside->Device;
+    }
+    return false;
+}
+
 bool FolderName::IsFolder() const
 {
     return Kind == Unknown ? LookShortly(Name).value_or(FileEntry()).IsFolder : Kind == Folder;

@@ -18,3 +18,6 @@ std::vector<FolderName> NamesIn(const QString& folder); // the same as ListFolde
 
 // Nothing, too, where the file system hasn't answered after a second.
 std::optional<FileEntry> LookShortly(const QString& name);
+
+// Of a file that isn't found: it is on a stick that was pulled out, or on a share that isn't connected now.
+bool IsOfAbsentDisk(const QString& name);

@@ -1,5 +1,6 @@
 #include "forms/playlist/EntryFiles.h"
 #include "forms/playlist/DeleteConfirmForm.h"
+#include "playlist/Albums.h"
 #include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
 
@@ -53,4 +54,20 @@ TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
     ASSERT_TRUE(Until([&] { return !started.isEmpty(); }));
     EXPECT_EQ(started, QDir::homePath() + "/c.mp3");
     EXPECT_FALSE(bench.isLeft) << "the next one leaves full screen";
+}
+
+TEST_F(EntryFiles, OfADiskThatIsAwayAreNotMissing)
+{
+    Bench bench;
+    TAlbums albums(*bench.Player.PlayList, Settings);
+    bench.Player.Albums = &albums;
+    const QString there = QDir::homePath() + "/a.mp3", away = "/media/nobody/NO-STICK/b.mp3";
+    const QString share = "/run/user/1/gvfs/smb-share:server=none,share=music/c.mp3";
+    ASSERT_TRUE(WriteFile(there, "x"));
+    TPlayList& list = *bench.Player.PlayList;
+    list.AddEntries({ { there }, { away }, { share }, { QDir::homePath() + "/gone/d.mp3" } });
+    RemoveMissingEntries(bench.Player);
+    ASSERT_TRUE(Until([&] { return list.Count() == 3; }));
+    EXPECT_EQ(list.IndexOfFile(away), 1);
+    EXPECT_EQ(list.IndexOfFile(share), 2);
 }
