@@ -37,15 +37,16 @@ bool IsDiskAway(const QString& file)
 
 bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)
 {
-    const std::optional<TListContent> content = ReadListFile(file);
+    std::optional<TListContent> content = ReadListFile(file);
     if (!content)
         return false;
     QSet<QString> listed;
     for (const TPlayListEntry& entry : entries)
         listed += entry.FileName;
-    for (const TPlayListEntry& entry : content->Entries) {
+    for (TPlayListEntry& entry : content->Entries) {
+        entry.WasFocused = false;
         if (!listed.contains(entry.FileName))
-            entries.push_back({ entry.FileName, entry.Title, entry.Played, entry.LengthMs });
+            entries.push_back(std::move(entry));
     }
     return true;
 }

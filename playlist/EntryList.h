@@ -19,6 +19,7 @@ struct TPlayListEntry {
     bool WasFocused = false; // when the list that it comes from was saved
     bool CameAlong = false;  // from the folder, as the neighbour of an opened file
     bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
+    QString RelativeTo = {}; // the folder of the list that named it "../...": both may move together
 
     QString ShownTitle() const;
     bool HasOwnTitle() const; // from a list, a person or tags; not only its file's name

@@ -156,7 +156,12 @@ QString TListBuilder::Resolve(const QString& written) const
 TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
 {
     const QString name = Entries.size() < mostEntries ? Resolve(written) : QString();
-    return name.isEmpty() ? nullptr : &Entries.emplace_back(TPlayListEntry { name, title });
+    if (name.isEmpty())
+        return nullptr;
+    Entries.push_back({ name, title });
+    if (written.startsWith(u"..") && !isFromWeb)
+        Entries.back().RelativeTo = folder;
+    return &Entries.back();
 }
 
 std::vector<QStringView> LinesOf(QStringView text)

@@ -3,6 +3,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QDir>
 #include <QStringBuilder>
 #include <QtEndian>
 
@@ -23,12 +24,13 @@ bool FitsAsRelative(QStringView name)
         && name.indexOf(u':') != 1 && !name.startsWith(u"file:", Qt::CaseInsensitive);
 }
 
-QString RelativeName(const QString& name, const QString& folder)
+QString RelativeName(const TPlayListEntry& entry, const QString& folder)
 {
-    if (folder.isEmpty() || !name.startsWith(folder) || !FitsInLine(name)
-        || !FitsAsRelative(QStringView(name).sliced(folder.size())))
-        return NameForLine(name);
-    return name.sliced(folder.size());
+    const QString& name = entry.FileName;
+    const bool isBelow = !folder.isEmpty() && name.startsWith(folder);
+    const bool isBeside = !isBelow && !folder.isEmpty() && name.startsWith(u'/') && entry.RelativeTo == folder;
+    const QString relative = isBelow ? name.sliced(folder.size()) : isBeside ? QDir(folder).relativeFilePath(name) : "";
+    return FitsInLine(name) && FitsAsRelative(relative) ? relative : NameForLine(name);
 }
 
 QString TitleOf(const TPlayListEntry& entry)
@@ -56,7 +58,7 @@ QString M3uText(std::span<const TPlayListEntry> entries, const QString& folder)
     QString text = QStringLiteral("#EXTM3U\r\n");
     for (const TPlayListEntry& entry : entries) {
         text += u"#EXTINF:" % QString::number(entry.LengthMs / 1000) % u',' % TitleOf(entry) % u"\r\n"
-            % RelativeName(entry.FileName, folder) % u"\r\n";
+            % RelativeName(entry, folder) % u"\r\n";
     }
     return text;
 }
@@ -67,9 +69,8 @@ QString PlsText(std::span<const TPlayListEntry> entries, const QString& folder)
     int number = 0;
     for (const TPlayListEntry& entry : entries) {
         const QString key = QString::number(++number) % u'=';
-        text += u"File" % key % RelativeName(entry.FileName, folder) % u"\r\nTitle" % key % TitleOf(entry)
-            % u"\r\nLength" % key % QString::number(entry.LengthMs) % u"\r\nPlayed" % key
-            % QString::number(int(entry.Played)) % u"\r\n";
+        text += u"File" % key % RelativeName(entry, folder) % u"\r\nTitle" % key % TitleOf(entry) % u"\r\nLength" % key
+            % QString::number(entry.LengthMs) % u"\r\nPlayed" % key % QString::number(int(entry.Played)) % u"\r\n";
     }
     text += u"NumberOfEntries=" % QString::number(number) % u"\r\nVersion=2\r\n";
     return text;
