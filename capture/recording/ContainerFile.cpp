@@ -11,6 +11,13 @@ namespace {
 
 constexpr int bufferSize = 1 << 16;
 
+// Without it, nothing of the file can be played.
+bool HasIndexAtEnd(const AVOutputFormat& format)
+{
+    const std::string_view name = format.name;
+    return name == "mp4" || name == "mov";
+}
+
 } // namespace
 
 TContainerFile::TContainerFile(const QString& wanted, const char* format)
@@ -81,6 +88,7 @@ void TContainerFile::Check(bool isEncoded) const
 void TContainerFile::CheckResult(int result)
 {
     if (!failure.isEmpty()) {
+        hasBegun &= !HasIndexAtEnd(*context->oformat);
         if (!hasBegun)
             throw ECaptureFailure::OfFile(name, failure);
         if (!std::exchange(isOver, true))

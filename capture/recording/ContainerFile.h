@@ -8,7 +8,7 @@
 class TContainerFile {
 public:
     TContainerFile(const QString& wanted, const char* format); // as libavformat calls it
-    ~TContainerFile();                                         // a file that was never begun is removed
+    ~TContainerFile();                                         // a file of which nothing can be played is removed
 
     QString Name() const { return name; }
     bool WantsGlobalHeader() const;

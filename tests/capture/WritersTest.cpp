@@ -1,6 +1,7 @@
 #include "capture/recording/Writers.h"
 
 #include "capture/CaptureFiles.h"
+#include "capture/recording/EncodedSound.h"
 #include "codecs/audio/LibAVCodecAudio.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "platform/text/Files.h"
@@ -213,6 +214,31 @@ TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
             Shell("ffprobe -v error -show_entries format=duration -of csv=p=0 '" + name + "'").trimmed().toDouble(),
             0.8);
     }
+}
+
+TEST(ContainerFile, WithoutRoomForItsIndexAnMp4IsRemovedAndCalledUnsaved)
+{
+    const QString name = NewFolder() + "a.mp4";
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small { 200'000, usual.rlim_max };
+    std::signal(SIGXFSZ, SIG_IGN);
+    QString failure;
+    {
+        TContainerFile file(name, "mp4");
+        TEncodedSound sound(file, { AacSound, 192 }, {}, true);
+        file.Begin();
+        setrlimit(RLIMIT_FSIZE, &small);
+        try {
+            for (int i = 0; i < 1000; i++)
+                sound.Write(std::vector<int16_t>(20'000, int16_t(i)));
+        } catch (const ECaptureFailure& error) {
+            failure = error.Text;
+        }
+        setrlimit(RLIMIT_FSIZE, &usual);
+    }
+    EXPECT_EQ(failure, ECaptureFailure::OfFile(name, qt_error_string(EFBIG)).Text);
+    EXPECT_FALSE(FileExists(name));
 }
 
 TEST(SoundWriter, PlayersSkipThePaddingOfAnMp3)
