@@ -237,8 +237,8 @@ PacketPtr Container::ReadNext()
     const Time asked = MachineTime();
     while ((error = ReadPacket(*packet)) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
-        if (context->use_wallclock_as_timestamps && MachineTime() - asked < atOnce)
-            FollowLast(*packet);
+        if (context->use_wallclock_as_timestamps)
+            FollowLast(*packet, MachineTime() - asked < atOnce);
         if (LacksTimes())
             CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
@@ -294,11 +294,15 @@ void Container::CountTime(AVPacket& packet)
         marks[TimeOf(packet)] = { packet.pos, 0 };
 }
 
-// What a camera sent during a pause has waited. It hurries by: pictures of the same time would be left out.
-void Container::FollowLast(AVPacket& packet) const
+// What a camera sent during a pause has waited. It hurries by: pictures of the same time would be left out. So would
+// those that come a little early, as their times are only counted in 25ths of a second.
+void Container::FollowLast(AVPacket& packet, bool hasWaited) const
 {
-    if (const int64_t last = lastTime[size_t(packet.stream_index)]; last != AV_NOPTS_VALUE)
-        packet.pts = packet.dts = last + packet.duration;
+    constexpr int mostEarly = 2; // a camera that sends faster mustn't fall behind
+    const int64_t last = lastTime[size_t(packet.stream_index)];
+    if (last == AV_NOPTS_VALUE || (!hasWaited && packet.dts > last))
+        return;
+    packet.pts = packet.dts = hasWaited || last - packet.dts < mostEarly ? last + packet.duration : last;
 }
 
 // What lies behind the last picture that was read is counted on the way there.

@@ -104,7 +104,7 @@ private:
     bool GoToFirstByte();
     bool LacksTimes() const;
     void CountTime(AVPacket& packet);
-    void FollowLast(AVPacket& packet) const;
+    void FollowLast(AVPacket& packet, bool hasWaited) const;
     bool JumpToCounted(Time position);
     void MendTimes(AVPacket& packet);
     void GuessDuration(Time time, int64_t byte);

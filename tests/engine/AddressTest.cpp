@@ -11,7 +11,7 @@
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
 // "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second. "/live/..." sends 64 KB
-// at once, as stations do, and then nothing. "/camera/..." sends a picture twice a second.
+// at once, as stations do, and then nothing. "/camera/..." sends two pictures twice a second.
 // "/to/ADDRESS" leads there, and "/locked/FILE" wants a login. With a file's name it shows that certificate. It notes
 // who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
@@ -53,8 +53,9 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             picture = open(os.path.basename(self.path), 'rb').read()
             while True:
-                self.wfile.write(b'--next\r\nContent-Type: image/jpeg\r\n\r\n' + picture + b'\r\n')
-                time.sleep(0.5)
+                for pause in 0.01, 0.5:
+                    self.wfile.write(b'--next\r\nContent-Type: image/jpeg\r\n\r\n' + picture + b'\r\n')
+                    time.sleep(pause)
         elif self.path.startswith('/live/'):
             self.send_response(200)
             self.send_header('Content-Type', 'audio/mpeg')
@@ -599,10 +600,14 @@ TEST_F(Address, OfACameraPlaysAsFastAsItSends)
     const auto camera = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
     ASSERT_TRUE(camera);
     camera->Select({ 0 });
-    PacketPtr picture;
-    for (int pictures = 0; pictures < 7; pictures++)
-        ASSERT_TRUE(picture = camera->Read());
-    EXPECT_GT(camera->TimeOf(*picture), second);
+    Time last = -1;
+    for (int pictures = 0; pictures < 7; pictures++) {
+        const PacketPtr picture = camera->Read();
+        ASSERT_TRUE(picture);
+        EXPECT_GT(camera->TimeOf(*picture), last) << "it would be left out";
+        last = camera->TimeOf(*picture);
+    }
+    EXPECT_GT(last, second);
 }
 
 // Lists keep a login without its password.
