@@ -22,7 +22,7 @@ constexpr QStringView mouseActions[] = { u"", u"ScreenMaxSize", u"ScreenFullSize
     u"PlayPlayPauseCmd", u"PlaylistViewCmd", u"ControlBoxViewCmd", u"WinampMediaLibCmd", u"MinCmd", u"ScreenCycleRatio",
     u"ExitCmd", u"ScreenZoomSize", u"PlayForward1Cmd", u"PlayBackward1Cmd", u"PlayForward2Cmd", u"PlayBackward2Cmd",
     u"PlayForward3Cmd", u"PlayBackward3Cmd", u"PlayForward4Cmd", u"PlayBackward4Cmd", u"OpenFileCmd", u"OpenTVOutCmd" };
-constexpr int lastFullScreenAction = 3;
+constexpr int lastFullScreenAction = 3, lastSwitchingAction = 7; // the first ones undo themselves
 
 // Down and up.
 constexpr QStringView wheelActions[][2] = {
@@ -117,7 +117,8 @@ bool TWindowMouse::TakeOnStage(const QMouseEvent& mouse)
     const int chosen = options.UserDefineMouseKey[TMouseOptions::LeftButton];
     const int chosenTwice = options.UserDefineMouseKey[TMouseOptions::DoubleClick];
     // The second press is a click too: what the first one switched is switched back before the double click's action.
-    const bool isSecond = mouse.type() == QEvent::MouseButtonDblClick && chosenTwice > 0 && chosenTwice != chosen;
+    const bool isSecond = mouse.type() == QEvent::MouseButtonDblClick && chosen <= lastSwitchingAction
+        && chosenTwice > 0 && chosenTwice != chosen;
     if ((!isPress && !isSecond) || mouse.button() != Qt::LeftButton || chosen <= 0)
         return false;
     player.Skin->HidePopups();

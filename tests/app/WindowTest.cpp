@@ -392,6 +392,20 @@ TEST_F(Window, ADoubleClickForFullScreenLeavesAFilmPlayingThatASingleOnePauses)
     EXPECT_TRUE(form.isFullScreen());
 }
 
+TEST_F(Window, ADoubleClickSeeksOnlyOnceWhereASingleOneSeeks)
+{
+    int steps = 0;
+    player.Commands->Add(u"PlayForward1Cmd", { [&] { ++steps; } });
+    constexpr int fullScreenAction = 1, forwardAction = 12;
+    auto& chosen = player.Options<TMouseOptions>().UserDefineMouseKey;
+    chosen[TMouseOptions::LeftButton].Set(forwardAction);
+    chosen[TMouseOptions::DoubleClick].Set(fullScreenAction);
+    const QPoint middle = form.geometry().center();
+    Drag(middle, {});
+    Send(QEvent::MouseButtonDblClick, middle);
+    EXPECT_EQ(steps, 1);
+}
+
 TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
 {
     auto& margins = player.Options<TTransformOptions>();
