@@ -58,6 +58,7 @@ void THeartbeat::Tick()
     const bool isSlow = tick++ % slowBeats == 0;
     player.Playback->CheckPosition();
     place.Check();
+    player.Skin->FollowScale();
     player.Skin->Heartbeat();
     HideRestingMouse();
     if (isSlow) {

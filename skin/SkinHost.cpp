@@ -114,6 +114,7 @@ QString TSkinHost::SkinName() const { return package->Name(); }
 void TSkinHost::LoadSkin(const QString& name)
 {
     skinList = package->List(); // somebody may have put one into the folder
+    dotsPerInch = window.screen()->logicalDotsPerInch();
     package->Select(name);
     constexpr int beatsOnTrial = 3; // by then its windows have been painted
     trial = TrySkin();
@@ -124,6 +125,15 @@ void TSkinHost::LoadSkin(const QString& name)
         if (side->OnSkinChange)
             side->OnSkinChange();
     ReportMissing();
+}
+
+// Where another monitor has taken over, letters change by themselves. A chosen skin has them anew in its own size.
+void TSkinHost::FollowScale()
+{
+    if (window.screen()->logicalDotsPerInch() == dotsPerInch)
+        return;
+    choice->Forget();
+    LoadSkin(settings.OpenArea().ValueExists("SkinFolder") ? SkinName() : UsualSkin());
 }
 
 QString TSkinHost::UsualSkin() const

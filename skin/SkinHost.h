@@ -109,6 +109,7 @@ public:
     void SelectSkin(const QString& name);
     void SelectUsualSkin(); // until a person chooses one, it is as large as text
     void ReloadSkin() { SelectSkin(SkinName()); }
+    void FollowScale(); // of the desktop, if that has changed
     bool InstallSkinFile(const QString& fileName);
 
     // Colour themes, by name; see TColorTheme for the special ones. All windows are recoloured at once.
@@ -217,6 +218,7 @@ private:
     std::map<int, QString> toolTips;
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
-    bool isAtRest = true; // nothing plays in the layout
+    double dotsPerInch = 0; // for which the skin was put on
+    bool isAtRest = true;   // nothing plays in the layout
     bool isFullForNext = false, wasFullBefore = false;
 };
