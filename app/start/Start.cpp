@@ -24,6 +24,7 @@
 #include "prefs/own/ConfigAssociateForm.h"
 #include "skin/window/WindowFrame.h"
 #include "widgets/DialogPlaces.h"
+#include "widgets/DoubleTap.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
 #include "widgets/Translator.h"
@@ -207,6 +208,7 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
     InstallFirstSettings(settings);
     translator.LoadLanguage();
     const TDialogPlaces places(settings);
+    const TDoubleTap doubleTap;
     const int result =
         system.LacksXServer ? SayThatXServerLacks() : RunWindow(profile, settings, translator, instance, line);
     profile.ForgetTemporary(settings);
