@@ -165,8 +165,9 @@ void TWindowMouse::Turn(const QWheelEvent& wheel)
     const auto row = std::ranges::find_if(
         wheelRows, [&](const TWheelRow& each) { return (wheel.modifiers() & each.Held) == each.Held; });
     constexpr int wholeStep = 120;
-    // With Alt the toolkit turns the wheel sideways.
-    wheelTurned += wheel.angleDelta().y() ? wheel.angleDelta().y() : wheel.angleDelta().x();
+    // With Alt the toolkit turns the wheel sideways. Without, that is a hand on a touchpad that means nothing by it.
+    const QPoint turn = wheel.angleDelta();
+    wheelTurned += turn.y() || !(wheel.modifiers() & Qt::AltModifier) ? turn.y() : turn.x();
     for (; std::abs(wheelTurned) >= wholeStep; wheelTurned -= wheelTurned > 0 ? wholeStep : -wholeStep) {
         const bool isDown = (wheelTurned < 0) != options.InverseWheel[row->Inverse];
         const int chosen = options.UserDefineMouseKey[row->UserKey];

@@ -603,6 +603,8 @@ TEST_F(MainForm, TheWheelGoesByTheKeysThatAreHeld)
             playback.SetVolume(50);
             QWheelEvent away({}, {}, {}, { 0, 120 }, Qt::NoButton, row.Held, Qt::NoScrollPhase, false);
             QApplication::sendEvent(window.get(), &away);
+            QWheelEvent sideways({}, {}, {}, { 120, 0 }, Qt::NoButton, {}, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(window.get(), &sideways); // by a hand on a touchpad
             EXPECT_EQ(playback.Options.VolumeLevel, isInverse ? 45 : 55) << row.Action;
         }
     }
