@@ -19,11 +19,13 @@ SizeMove::SizeMove(QWidget& window)
 
 Qt::Edges SizeMove::EdgesAt(QPoint inWindow) const
 {
+    constexpr int usualDpi = 96;
+    const int width = std::max(EdgeWidth, EdgeWidth * window.logicalDpiX() / usualDpi);
     Qt::Edges near;
-    near.setFlag(Qt::LeftEdge, inWindow.x() < EdgeWidth);
-    near.setFlag(Qt::RightEdge, inWindow.x() >= window.width() - EdgeWidth);
-    near.setFlag(Qt::TopEdge, inWindow.y() < EdgeWidth);
-    near.setFlag(Qt::BottomEdge, inWindow.y() >= window.height() - EdgeWidth);
+    near.setFlag(Qt::LeftEdge, inWindow.x() < width);
+    near.setFlag(Qt::RightEdge, inWindow.x() >= window.width() - width);
+    near.setFlag(Qt::TopEdge, inWindow.y() < width);
+    near.setFlag(Qt::BottomEdge, inWindow.y() >= window.height() - width);
     return near & Sizable;
 }
 

@@ -17,7 +17,7 @@ public:
     explicit SizeMove(QWidget& window);
 
     Qt::Edges Sizable = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
-    int EdgeWidth = 5;
+    int EdgeWidth = 5; // pixels at 100 %
 
     // The edges under a point of the window. A corner counts only when both of its edges may be dragged.
     Qt::Edges EdgesAt(QPoint inWindow) const;
