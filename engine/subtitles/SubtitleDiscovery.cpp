@@ -138,12 +138,15 @@ private:
         }
     }
 
-    // "film.kor.srt", the preferred languages first. Those with signs alone come behind whole ones.
+    // "film.kor.srt", the preferred languages first, then the desktop's own. Those with signs alone come behind whole
+    // ones.
     void FindLanguageSubtitles()
     {
         const QStringList preferred = set.Tracks[0]->ClassFilter();
         const QString start = FoldedName(BaseName(search.MediaName)) + u'.';
-        using TRank = std::tuple<size_t, bool, bool, size_t>; // -1 goes last
+        const QLocale own;
+        const bool isTraditional = own.script() == QLocale::TraditionalChineseScript;
+        using TRank = std::tuple<size_t, bool, bool, size_t, bool, bool>; // -1 goes last
         std::vector<std::tuple<TRank, QString, QString>> found;
         for (const QString& file : SubtitlesIn(FolderOfFile(search.MediaName))) {
             const QString base = FoldedName(BaseName(file));
@@ -152,7 +155,8 @@ private:
             const QString language = base.sliced(start.size()).toUpper();
             const TCaptionLanguage named(language);
             const TRank rank(size_t(PlaceOfLanguage(preferred, language)), named.IsForced, named.TellsNoises,
-                size_t(preferred.indexOf(language)));
+                size_t(preferred.indexOf(language)), named.Language != own.language(),
+                named.IsTraditional != isTraditional);
             found.emplace_back(rank, file, language);
         }
         std::ranges::sort(found);

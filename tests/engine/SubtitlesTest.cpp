@@ -75,30 +75,40 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
     }
 }
 
+// Of these files beside a film, by who has chosen that language before.
+static std::string ShownOf(const QString& files, const QString& chosen)
+{
+    const QTemporaryDir folder;
+    for (const QString& name : files.split(' ')) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
+    }
+    TSettingsStore settings(folder.filePath("settings.ini"));
+    TSubtitleSet set = DiscoverSubtitles(settings, { folder.filePath("film.mkv") });
+    if (!chosen.isEmpty())
+        set.ShowLanguage(chosen, 0);
+    return set.Current().FileName.mid(folder.path().size() + 1).toStdString();
+}
+
 TEST(Subtitles, StayTraditionalOrSimplifiedHoweverTheyAreNamed)
 {
-    const struct {
-        QString Chosen, Files, Shown;
-    } cases[] = {
-        { "ZH-TW", "film.chs.srt film.cht.srt", "film.cht.srt" },
-        { "CHS", "film.zh-Hans.srt film.zh-Hant.srt film.en.srt", "film.zh-Hans.srt" },
-        { "chi(Traditional)", "film.zh_CN.srt film.zh_TW.srt", "film.zh_TW.srt" },
-        { "CHT&ENG", "film.en.srt film.简体.srt film.繁體.srt", "film.繁體.srt" },
-        { "繁體", "film.chs&eng.srt film.cht&eng.srt", "film.cht&eng.srt" },
-        { "CHT", "film.en.srt film.chs.srt", "film.chs.srt" }, // better than none
-    };
-    for (const auto& [chosen, files, shown] : cases) {
-        const QTemporaryDir folder;
-        for (const QString& name : files.split(' ')) {
-            QFile file(folder.filePath(name));
-            ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
-        }
-        TSettingsStore settings(folder.filePath("settings.ini"));
-        TSubtitleSet set = DiscoverSubtitles(settings, { folder.filePath("film.mkv") });
-        set.ShowLanguage(chosen, 0);
-        EXPECT_EQ(set.Current().FileName.mid(folder.path().size() + 1).toStdString(), shown.toStdString())
-            << chosen.toStdString();
-    }
+    EXPECT_EQ(ShownOf("film.chs.srt film.cht.srt", "ZH-TW"), "film.cht.srt");
+    EXPECT_EQ(ShownOf("film.zh-Hans.srt film.zh-Hant.srt film.en.srt", "CHS"), "film.zh-Hans.srt");
+    EXPECT_EQ(ShownOf("film.zh_CN.srt film.zh_TW.srt", "chi(Traditional)"), "film.zh_TW.srt");
+    EXPECT_EQ(ShownOf("film.en.srt film.简体.srt film.繁體.srt", "CHT&ENG"), "film.繁體.srt");
+    EXPECT_EQ(ShownOf("film.chs&eng.srt film.cht&eng.srt", "繁體"), "film.cht&eng.srt");
+    EXPECT_EQ(ShownOf("film.en.srt film.chs.srt", "CHT"), "film.chs.srt"); // better than none
+}
+
+TEST(Subtitles, AreInTheDesktopsLanguageWhereNoneIsPreferred)
+{
+    const QLocale before;
+    QLocale::setDefault(QLocale("fr_FR"));
+    EXPECT_EQ(ShownOf("film.de.srt film.fr.srt film.fr.forced.srt", {}), "film.fr.srt");
+    EXPECT_EQ(ShownOf("film.fr.srt film.ko.srt", {}), "film.ko.srt");
+    QLocale::setDefault(QLocale("zh_TW"));
+    EXPECT_EQ(ShownOf("film.chs.srt film.cht.srt", {}), "film.cht.srt");
+    QLocale::setDefault(before);
 }
 
 TEST(Subtitles, OfADiscTakeNoMoreThanTheirRoomTogether)
