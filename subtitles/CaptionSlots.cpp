@@ -151,7 +151,7 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
     if (const auto script = track.Script) {
         const int64_t now = (position + millisecond / 2) / millisecond - Set.SyncOffset - track.Classes[0].Offset;
         hold.unlock();
-        return DrawScript(*script, options.ExternalRTRender ? now : shown.Middle, request, storedSize);
+        return DrawScript(slot, *script, options.ExternalRTRender ? now : shown.Middle, request, storedSize);
     }
     if (options.UseAltColor && track.DefaultColor != 0)
         request.Look.PrimColor = track.DefaultColor;
@@ -171,11 +171,13 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
                   : Remember(request, PlaceSubPictures(pictures, request.Look, area, lift));
 }
 
-TCaptionPicture TCaptionSlots::DrawScript(TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize)
+TCaptionPicture TCaptionSlots::DrawScript(
+    int slot, TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize)
 {
     TScriptView view { request.Area, storedSize, !options.ExternalOnVid };
-    if (options.ExternalForceStyle)
+    if (options.ExternalForceStyle || slot > 0) // or it would cover the script of slot 0
         view.Look = request.Look;
+    view.TakesPlaceAlone = !options.ExternalForceStyle;
     TCaptionPicture picture = script.Render(ms, view);
     RotateCaption(picture, request.Area.Video, request.Look.Rotate);
     return picture;

@@ -43,7 +43,7 @@ private:
     TSubtitleTrack* TrackOf(int slot) const;
     void LeavePlacesToOthers(int slot, TCaptionStyleList& styles) const;
     TCaptionPicture Draw(int slot, Time position, const TCaptionArea& area, int lift);
-    TCaptionPicture DrawScript(TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize);
+    TCaptionPicture DrawScript(int slot, TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize);
     TCaptionPicture Fade(int slot, Time position, const TCaptionArea& area, int lift);
     std::optional<TCaptionPicture> Recall(const TRequest& request);
     TCaptionPicture Remember(const TRequest& request, TCaptionPicture picture);

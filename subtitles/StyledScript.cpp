@@ -211,7 +211,8 @@ private:
     void ApplyExternalStyle()
     {
         constexpr int everything = ASS_OVERRIDE_BIT_STYLE | ASS_OVERRIDE_BIT_ALIGNMENT | ASS_OVERRIDE_BIT_MARGINS;
-        Ass().set_selective_style_override_enabled(renderer, view.Look ? everything : ASS_OVERRIDE_DEFAULT);
+        const int taken = view.TakesPlaceAlone ? int(ASS_OVERRIDE_BIT_ALIGNMENT) : everything;
+        Ass().set_selective_style_override_enabled(renderer, view.Look ? taken : ASS_OVERRIDE_DEFAULT);
         if (!view.Look)
             return;
         const TCaptionLook& look = *view.Look;

@@ -14,6 +14,7 @@ struct TScriptView {
     QSize StoredSize;                      // of the video's frames
     bool UsesBars = false;                 // lines without a place of their own may leave the video
     std::optional<TCaptionLook> Look = {}; // in place of the script's styles
+    bool TakesPlaceAlone = false;          // of the look: top, middle or bottom
 
     bool operator==(const TScriptView&) const = default;
 };

@@ -165,6 +165,17 @@ TEST_F(Slots, AScriptIsPlacedOnThePictureAndMoves)
     EXPECT_FALSE(At(9000).empty());
 }
 
+TEST_F(Slots, ASecondScriptDoesntCoverTheFirst)
+{
+    LoadScript("Dialogue: 0,0:00:01.00,0:00:03.00,Default,words\n"
+               "Dialogue: 0,0:00:04.00,0:00:05.00,Default,{\\pos(100,50)}sign\n");
+    Captions.Set.Slots[1].Source = 0;
+    EXPECT_LT(Covered(At(1500, 1)).bottom(), withBars.Video.center().y());
+    EXPECT_GT(Covered(At(1500)).top(), withBars.Video.center().y());
+    EXPECT_EQ(Covered(At(1500, 1)).size(), Covered(At(1500)).size()) << "its letters stay as they are";
+    EXPECT_EQ(Covered(At(4500, 1)), Covered(At(4500))) << "so does what has a place in the picture";
+}
+
 TEST_F(Slots, ClosingATrackLeavesTheOthersWhereTheyShow)
 {
     TSubtitleSet& set = Captions.Set;
