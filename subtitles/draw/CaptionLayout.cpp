@@ -96,7 +96,11 @@ int FindCaptionBreak(QStringView text, int count)
         if (breaksAfter(position))
             return position;
     }
-    return count;
+    // Chinese parts between nearly any letters, but no line begins with its comma.
+    QTextBoundaryFinder places(QTextBoundaryFinder::Line, text.first(std::min(size, 2 * count)));
+    places.setPosition(count);
+    const int place = places.isAtBoundary() ? count : int(places.toPreviousBoundary());
+    return place > middle ? place : count;
 }
 
 // Cuts `rest` into lines; `fitting` says how many of its characters have room, at least one.

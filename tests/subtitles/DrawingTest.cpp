@@ -80,6 +80,26 @@ TEST(Drawing, LongLinesBreakBetweenWordsAndNeverInsideACluster)
     EXPECT_EQ(LayoutCaptionLines({ "ab" }, {}, { 4, 4 }).Lines.size(), 2u); // what has no room still gets a line
 }
 
+TEST(Drawing, NoChineseLineBeginsWithAComma)
+{
+    const QString texts[] = { "他說：「我真的不知道（也許永遠不會知道）為什麼會變成這樣……」，然後就走了！",
+        "《臥虎藏龍》、《英雄》、《十面埋伏》、《滿城盡帶黃金甲》、《無間道》、《功夫》都是好片。" };
+    for (const QString& text : texts) {
+        for (int width = 20; width < 60; width++) {
+            TCaptionLook look;
+            look.LineNum = width;
+            const auto lines = LayoutCaptionLines({ text }, look, screen).Lines;
+            QString whole;
+            for (const TLaidOutLine& line : lines) {
+                whole += line.Text;
+                EXPECT_FALSE(QStringView(u"，。、！」》）…").contains(line.Text.front())) << line.Text.toStdString();
+                EXPECT_FALSE(QStringView(u"「《（").contains(line.Text.back())) << line.Text.toStdString();
+            }
+            EXPECT_EQ(whole, text);
+        }
+    }
+}
+
 TEST(Drawing, JoinedWordsStayWholeThroughColoursAndSpacing)
 {
     for (const auto& [first, rest] : { std::pair<QString, QString>("مست", "شفيات"), { "नम", "स्ते" } }) {
