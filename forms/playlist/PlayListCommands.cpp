@@ -23,6 +23,8 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
+#include <QUrl>
 
 namespace {
 
@@ -93,6 +95,14 @@ void Paste(TPlayer& player)
 {
     TPlayList& list = *player.PlayList;
     const int position = player.Options<TPlayListOptions>().PlayListAddLast ? -1 : list.Focused() + 1;
+    const QMimeData* copied = QGuiApplication::clipboard()->mimeData();
+    if (copied && copied->hasUrls()) { // in a file manager
+        QStringList names;
+        for (const QUrl& address : copied->urls())
+            names += NameFromElsewhere(QString::fromUtf8(address.toEncoded()), "/");
+        AddNames(player, names, position, TAdding::Dropped);
+        return;
+    }
     list.AddEntries(EntriesOfClipboard(QGuiApplication::clipboard()->text()), position);
 }
 

@@ -9,8 +9,11 @@
 #include "tests/app/actions/Steps.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QLineEdit>
 #include <QMenu>
+#include <QMimeData>
+#include <QUrl>
 
 namespace {
 
@@ -145,6 +148,12 @@ static const TActions actions("PlayListWindow", [] {
     const auto drops = [](const QStringList& names) {
         return [names](TTrial& t) { t.Player.PlayListSide->Commands().AddDroppedFiles(1, names); };
     };
+    const auto pastesFiles = [](TTrial& t) {
+        auto* copied = new QMimeData;
+        copied->setUrls({ QUrl("file:///f.avi") });
+        QApplication::clipboard()->setMimeData(copied);
+        Presses("Ctrl+V")(t);
+    };
     const auto removesPlayed = [](TTrial& t) {
         t.Player.PlayList->SetEntryState(t.Player.PlayList->GetEntryFileName(0), true);
         Presses("End Shift+Alt+Del")(t);
@@ -206,6 +215,7 @@ static const TActions actions("PlayListWindow", [] {
             HasRows },
         inWindow(Presses("Shift+Down Ctrl+Up Ctrl+Up Ctrl+I"), Lists("bcAD")),
         inWindow(Presses("Shift+End Ctrl+C Del Home Ctrl+V Up"), Lists("Abcd")),
+        inWindow(pastesFiles, Lists("abFcd")),
         inWindow(Presses("Shift+Down Ctrl+Del"), Lists("BC")),
         inWindow(removesPlayed, Lists("bcD")),
         inWindow(Presses("Ctrl+F", Types("TntEdit1", "D.WAV", "Button1")), Lists("abcD")),
