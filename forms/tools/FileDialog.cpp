@@ -2,6 +2,7 @@
 
 #include "core/texts/SharedTexts.h"
 #include "forms/tools/FileList.h"
+#include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Trash.h"
 #include "platform/threads/Background.h"
@@ -146,14 +147,20 @@ void TFileDialog::AddLists()
     places->setObjectName("Places");
     const int iconSize = style()->pixelMetric(QStyle::PM_SmallIconSize, nullptr, places);
     places->setIconSize({ iconSize, iconSize });
-    for (const QString& place : { QStringLiteral("/"), QDir::homePath() }) {
-        const bool isAll = place == u"/";
-        auto* item =
-            new QListWidgetItem(style()->standardIcon(isAll ? QStyle::SP_ComputerIcon : QStyle::SP_DirHomeIcon),
-                isAll ? QFileSystemModel::tr("Computer") : NameInFolder(place), places);
+    const auto add = [&](QStyle::StandardPixmap icon, const QString& caption, const QString& place) {
+        auto* item = new QListWidgetItem(style()->standardIcon(icon), ReadableNames(caption), places);
         item->setData(Qt::UserRole, place);
+    };
+    add(QStyle::SP_ComputerIcon, QFileSystemModel::tr("Computer"), "/");
+    add(QStyle::SP_DirHomeIcon, NameInFolder(QDir::homePath()), QDir::homePath());
+    for (const MountedDisc& disk : MountedDisks()) { // outer ones; few people know where they are mounted
+        static constexpr QStringView outside[] = { u"/media/", u"/run/media/", u"/mnt/" };
+        if (std::ranges::any_of(outside, [&](QStringView start) { return disk.Folder.startsWith(start); }))
+            add(QStyle::SP_DriveHDIcon, NameInFolder(disk.Folder), disk.Folder);
     }
-    places->setFixedWidth(places->sizeHintForColumn(0) + 2 * Look::Margin);
+    const int widest = 12 * iconSize; // a disk without a name is called by its long number
+    places->setFixedWidth(std::min(places->sizeHintForColumn(0), widest) + 2 * Look::Margin);
+    places->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(places, &QListWidget::itemClicked, this,
         [this](const QListWidgetItem* item) { GoTo(item->data(Qt::UserRole).toString()); });
 

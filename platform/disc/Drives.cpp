@@ -31,14 +31,27 @@ bool IsPipe(const QString& name)
     return ::stat(NativeName(name), &about) == 0 && S_ISFIFO(about.st_mode);
 }
 
-std::vector<MountedDisc> MountedDiscs()
+static std::vector<MountedDisc> MountsWhere(bool (*isWanted)(const mntent&))
 {
-    std::vector<MountedDisc> discs;
+    std::vector<MountedDisc> mounts;
     const std::unique_ptr<FILE, int (*)(FILE*)> table(setmntent("/proc/self/mounts", "re"), endmntent);
     std::array<char, 8192> line;
     for (mntent mount; table && getmntent_r(table.get(), &mount, line.data(), int(line.size()));) {
-        if (const std::string_view type = mount.mnt_type; type == "iso9660" || type == "udf")
-            discs.push_back({ NameFromNative(mount.mnt_fsname), NameFromNative(mount.mnt_dir) });
+        if (isWanted(mount))
+            mounts.push_back({ NameFromNative(mount.mnt_fsname), NameFromNative(mount.mnt_dir) });
     }
-    return discs;
+    return mounts;
+}
+
+std::vector<MountedDisc> MountedDiscs()
+{
+    return MountsWhere([](const mntent& mount) {
+        const std::string_view type = mount.mnt_type;
+        return type == "iso9660" || type == "udf";
+    });
+}
+
+std::vector<MountedDisc> MountedDisks()
+{
+    return MountsWhere([](const mntent& mount) { return std::string_view(mount.mnt_fsname).starts_with("/dev/"); });
 }

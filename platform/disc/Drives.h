@@ -15,3 +15,4 @@ struct MountedDisc {
     QString Device, Folder;
 };
 std::vector<MountedDisc> MountedDiscs();
+std::vector<MountedDisc> MountedDisks(); // everything that this machine itself holds, so no server that may be gone
