@@ -187,6 +187,14 @@ void TRecorder::FollowTransform()
         transform->Watch(watcher, watch);
 }
 
+// A cover came before, and doesn't come again while its song plays.
+void TRecorder::TakeCover()
+{
+    const auto transform = watched.lock();
+    if (transform && !player.Now.IsFilm && ComeWithTheItem(player) && !WillRewind(player))
+        transform->GrabShown(false, TimedByTheSound(player.Playback->Graph(), watch));
+}
+
 // What is seen and heard next has passed the transforms already. While it is paused nobody notices that it is fetched
 // again, and the recording begins with the very picture on the screen.
 void TRecorder::RewindIfPaused()
@@ -314,6 +322,7 @@ bool TClipRecorder::Start(const QString& fileName)
     TapPictures(options.ClipWithSubtitles ? TVideoTransform::CaptureDrawn : TVideoTransform::CapturePlain,
         [recording](
             const TPlanarImage& picture, const TWatchedSample& sample) { recording->TakePicture(picture, sample); });
+    TakeCover();
     RewindIfPaused();
     player.Host->ShowMessage(Texts::CaptureStartingMsg);
     return true;

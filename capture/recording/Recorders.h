@@ -28,6 +28,7 @@ protected:
     void TapSound(bool afterProcessing, bool rewinds);
     void TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch watch);
     bool TapCodedPictures(); // false: the decoder doesn't show them
+    void TakeCover();
     void RewindIfPaused();
     TRecording* Current() const { return current.get(); }
 

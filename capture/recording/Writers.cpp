@@ -132,6 +132,7 @@ private:
 // Sound comes some tenths of a second before its picture. It waits for it, so that both end together; but not for
 // pictures that stand still.
 constexpr Time longestSoundWait = 3 * second;
+constexpr Time longestSoundLead = 1500 * millisecond; // further ahead of one that stands still
 constexpr Time soundJitter = 60 * millisecond; // of times in a file; beyond it there is a gap, or sound comes again
 constexpr Time longestSilence = 60 * second;
 constexpr size_t mostKeys = 1000; // a film that goes back goes to one of the latest
@@ -391,7 +392,9 @@ void TClipWriter::End(bool itemEnded)
         Deliver(isEncoded, std::move(packets));
     }
     if (sound) {
-        const Time soundEnd = itemEnded && !waiting.empty() ? waiting.back().End : end;
+        const Time latest = waiting.empty() ? end : waiting.back().End;
+        const bool standsStill = latest - end > longestSoundLead;
+        const Time soundEnd = itemEnded || standsStill ? latest : end;
         while (!waiting.empty() && waiting.front().Start < soundEnd)
             WriteWaitingSound(soundEnd);
         sound->Finish();

@@ -448,6 +448,22 @@ TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)
     }
 }
 
+TEST(Recorders, AClipOfASongHasItsCover)
+{
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Open(Media("cover.m4a",
+        "-f lavfi -i color=white:s=64x64:d=0.04 -f lavfi -i \"aevalsrc='0.5*sin(6283*t)':d=60\" "
+        "-map 0 -map 1 -c:v mjpeg -disposition:v attached_pic"));
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(bench.IsAtLeast(5 * second));
+    recorder.StopCapture();
+    ASSERT_TRUE(bench.Says("a.mkv"));
+    EXPECT_GT(Decoded(bench.Out + "a.mkv", "-ac 1 -ar 8000 -f u8").size(), 3 * 8000);
+    EXPECT_LT(BeepIn(bench.Out + "a.mkv"), 0.1);
+}
+
 TEST(Recorders, WhatEndsAClipLeavesACompleteFile)
 {
     const std::function<void(Bench&, std::optional<TClipRecorder>&)> endings[] = {

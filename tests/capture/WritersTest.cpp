@@ -162,6 +162,17 @@ TEST(ClipWriter, FlashAndBeepStayTogether)
     }
 }
 
+TEST(ClipWriter, SoundGoesOnWhileThePictureStandsStill)
+{
+    const QString name = NewFolder() + "lecture.mkv";
+    const auto writer = MakeClipWriter({ name, MatroskaClip, 0, 90, { AacSound }, { 32000, 1 } });
+    writer->Begin();
+    writer->WritePicture(PictureAt(0, { 96, 64 }));
+    WriteSound(*writer, { 32000, 1 }, 0, 8 * second);
+    writer->End(false);
+    EXPECT_NEAR(double(Decoded(name, "-ac 1 -ar 8000 -f u8").size()) / 8000, 8, 0.06);
+}
+
 // It is turned, or a broadcast goes from wide pixels to narrow ones.
 TEST(ClipWriter, APictureOfAnotherShapeKeepsIt)
 {
