@@ -167,7 +167,7 @@ bool Container::IsFile(const char* format) const
 
 bool Container::CanSeek() const
 {
-    if (!context->pb) // RTSP: a camera has no length
+    if (!context->pb || context->pb->seekable == AVIO_SEEKABLE_TIME) // RTSP, RTMP: what is live has no length
         return Duration() > 0;
     return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (context->pb->seekable || source->ComeInOrder);
 }
