@@ -59,6 +59,8 @@ QString SafeFileName(const QString& text)
     for (QChar& letter : name) {
         if (letter == u'/' || letter < u' ')
             letter = u' ';
+        else if (QStringView(u":*?\"<>|\\").contains(letter)) // the disks of other systems refuse them
+            letter = u'_';
     }
     while (name.startsWith(u'.') || name.startsWith(u' ')) // nor is it hidden
         name.remove(0, 1);

@@ -212,6 +212,7 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
     EXPECT_EQ(TitleOfMedia(NameFromNative("/films/\xC3\xDF\xBE\xEF.mkv")), "추억"); // new names are UTF-8
     EXPECT_EQ(SafeFileName("../../AC/DC\n"), "AC DC");
     EXPECT_EQ(SafeFileName(".."), "Capture");
+    EXPECT_EQ(SafeFileName("Who? Part 1: the end"), "Who_ Part 1_ the end"); // or no FAT or NTFS disk takes it
     const QString wanted = NewFolder() + SafeFileName(QString(300, u'가')) + ".wav";
     QFile first, second;
     EXPECT_EQ(CreateNewFile(first, wanted), wanted);
