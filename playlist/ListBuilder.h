@@ -3,6 +3,7 @@
 
 #include "playlist/EntryList.h"
 
+#include <map>
 #include <optional>
 
 class TListBuilder {
@@ -17,8 +18,15 @@ public:
     std::vector<TPlayListEntry> Entries;
 
 private:
+    QString OnItsDisk(const QString& written) const;
+
+    struct TDisk {
+        QString Folder;
+        int Looks = 0;
+    };
     QString folder;
     bool isFromWeb;
+    mutable std::map<QChar, TDisk> disks; // by the letters that another system gave them
 };
 
 // The formats that take more than a few lines; text and lines as they stand in the list.

@@ -2,6 +2,7 @@
 
 #include "playlist/ListBuilder.h"
 
+#include "platform/disc/Drives.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -132,6 +133,30 @@ QString WithLoginOf(const QString& list, const QString& name)
     return to.toString(QUrl::FullyEncoded);
 }
 
+// "D" for "d:\a.avi" and "file:///D:/a.avi"; a backslash for "\a.avi", which is on the disk of the list.
+QChar DriveIn(QStringView name)
+{
+    if (name.startsWith(u"file:", Qt::CaseInsensitive)) {
+        name = name.sliced(5);
+        while (name.startsWith(u'/'))
+            name = name.sliced(1);
+    }
+    if (StartsWithDrive(name))
+        return name[0].toUpper();
+    return name.startsWith(u'\\') && !name.startsWith(u"\\\\") ? u'\\' : QChar();
+}
+
+// Where the disk of another system may be now: most lists lie on it themselves.
+QStringList PlacesOfDisks(QString folder)
+{
+    QStringList places { QString() };
+    for (; folder.size() > 1; folder = FolderOfFile(folder.chopped(1)))
+        places += folder.chopped(1);
+    for (const MountedDisc& disk : MountedDisks())
+        places += disk.Folder;
+    return places;
+}
+
 } // namespace
 
 TListBuilder::TListBuilder(const QString& listName)
@@ -139,6 +164,27 @@ TListBuilder::TListBuilder(const QString& listName)
     , folder(IsWebAddress(listName) ? listName : FolderOfFile(listName))
     , isFromWeb(IsWebAddress(listName))
 {
+}
+
+// Disks have no letters here. The first file that is found tells which disk a letter means.
+QString TListBuilder::OnItsDisk(const QString& written) const
+{
+    constexpr int mostLooks = 20; // the list may be long, and its disk away
+    const QString name = NameFromElsewhere(written, folder);
+    const QChar letter = DriveIn(written);
+    if (isFromWeb || letter.isNull())
+        return name;
+    TDisk& disk = disks[letter];
+    if (disk.Looks < mostLooks) {
+        disk.Looks++;
+        for (const QString& place : PlacesOfDisks(folder)) {
+            if (!FindIgnoringCase(place + name).isEmpty()) {
+                disk = { place, mostLooks };
+                break;
+            }
+        }
+    }
+    return disk.Folder + name;
 }
 
 QString TListBuilder::Resolve(const QString& written) const
@@ -149,7 +195,7 @@ QString TListBuilder::Resolve(const QString& written) const
     if (written.startsWith(u"//VTL-")) // a device or a disc
         return isFromWeb ? QString() : written;
     const qsizetype range = written.startsWith(u'<') ? written.indexOf(u'>') + 1 : 0;
-    const QString name = written.first(range) + NameFromElsewhere(written.sliced(range), folder);
+    const QString name = written.first(range) + OnItsDisk(written.sliced(range));
     return !isFromWeb ? name : IsOnWeb(name) ? WithLoginOf(folder, name) : QString();
 }
 

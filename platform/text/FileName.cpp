@@ -37,12 +37,6 @@ qsizetype SchemeLength(QStringView name)
     return end;
 }
 
-bool StartsWithDrive(QStringView name)
-{
-    return name.size() >= 2 && name[1] == u':' && name[0].unicode() < 128 && name[0].isLetter()
-        && (name.size() == 2 || name[2] == u'\\' || name[2] == u'/');
-}
-
 // Where the last part of a path starts. The host of an address is no such part.
 qsizetype StartOfLastPart(QStringView name)
 {
@@ -81,6 +75,12 @@ QString NativePath(QString path, const QString& folder)
 }
 
 } // namespace
+
+bool StartsWithDrive(QStringView name)
+{
+    return name.size() >= 2 && name[1] == u':' && name[0].unicode() < 128 && name[0].isLetter()
+        && (name.size() == 2 || name[2] == u'\\' || name[2] == u'/');
+}
 
 QByteArray NativeName(QStringView name)
 {

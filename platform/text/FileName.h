@@ -17,6 +17,7 @@ QString ReadableNames(const QString& text);
 // starts at `folder`, which may be an address. "file://" addresses are translated too, others stay as they are.
 // A backslash may belong to a name here: where such a file exists in `folder`, it is meant.
 QString NameFromElsewhere(const QString& name, const QString& folder);
+bool StartsWithDrive(QStringView name); // "C:\Films\a.avi"
 
 QString AddressOfFile(QStringView name); // "file:///home/me/a%20b.mkv", in which every byte can be said
 QString WithoutCodes(QString name);      // "%20" and the like become the bytes that they mean; any other "%" is one

@@ -157,6 +157,19 @@ TEST(ListReader, FindsFilesByEncodedNames)
         Shown(ReadList(QString(here + other).replace('/', '\\').toUtf8(), "/elsewhere/list", ".M3U")), found.first(1));
 }
 
+TEST(ListReader, FindsTheDisksOfAnotherSystem)
+{
+    const QTemporaryDir disk;
+    const QString songs = disk.path() + "/Music/Old/";
+    ASSERT_TRUE(MakeFolders(songs) && MakeFolders(disk.path() + "/Lists") && WriteFile(songs + "2.mp3", ""));
+    const auto read = [&](const QByteArray& list) {
+        return Shown(ReadList(list, disk.path() + "/Lists/a.m3u", ".M3U"));
+    };
+    EXPECT_EQ(read("D:\\Music\\Old\\2.mp3\nfile:///d:/Music/Old/3.mp3\nE:\\x.mp3"),
+        (QStringList { songs + "2.mp3", songs + "3.mp3", "/x.mp3" }));
+    EXPECT_EQ(read("\\music\\old\\2.MP3"), QStringList(disk.path() + "/music/old/2.MP3")); // opening ignores the case
+}
+
 // Programs write a sheet before they pack the sound, and people rename and move both.
 TEST(ListReader, SheetsFindTheirSound)
 {
