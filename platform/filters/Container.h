@@ -61,6 +61,7 @@ public:
     enum class KeyFrame { Before, After };
     virtual std::optional<Time> Seek(Time position, KeyFrame which = KeyFrame::Before);
     bool HasCome() const { return hasCome; } // what was sought last. Else that was the last key frame that has arrived.
+    virtual Time LatestPiece() const { return 0; } // of a match on the air, at the last seek
 
     // Says whether the index of a Matroska file names every subtitle, after a seek. That of old files only has those
     // that were read.

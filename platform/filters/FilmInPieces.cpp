@@ -29,8 +29,35 @@ bool FilmInPieces::IsInPieces() const { return source->Address != nullptr; }
 std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
 {
     returns = answeredReturns = 0;
-    return Container::Seek(position, which);
+    const Time before = TakeInWhatWasBefore();
+    if (before == 0 || (position == 0 && HasComeLongAgo()))
+        return Container::Seek(position, which);
+    const auto found = Container::Seek(position + before, which);
+    hasCome = false; // the film goes on from the place that is answered
+    return found.value_or(position + before);
 }
+
+// A match on the air is joined where its list ends. From the first seek on its time is that of the whole list. Answers
+// how much later each place is then.
+Time FilmInPieces::TakeInWhatWasBefore()
+{
+    if (needsReader || !CanSeek() || mainStream < 0 || !NeedsReader())
+        return 0;
+    const Time before = Time(reader->Before(*context->streams[mainStream]) * second);
+    if (before < second)
+        return 0;
+    context->start_time = av_rescale_q(StartTime() - before, graphTime, { 1, AV_TIME_BASE });
+    return before;
+}
+
+// Who goes back in the first seconds wants those, not the start of the match.
+bool FilmInPieces::HasComeLongAgo() const
+{
+    constexpr Time firstPieces = 20 * second; // that a server has ready
+    return std::ranges::any_of(fronts, [](const auto& front) { return front.second.End > firstPieces; });
+}
+
+Time FilmInPieces::LatestPiece() const { return reader ? Time(reader->LatestPiece() * second) : 0; }
 
 bool FilmInPieces::GoTo(Time position, KeyFrame which)
 {

@@ -14,6 +14,7 @@ public:
     bool CanReadAhead() const override;
     bool IsInPieces() const override;
     std::optional<Time> Seek(Time position, KeyFrame which) override;
+    Time LatestPiece() const override;
     Time LeftOutBefore(Time place) const override;
 
 protected:
@@ -23,6 +24,8 @@ protected:
     bool HasComeBefore(const AVPacket& packet) override;
 
 private:
+    Time TakeInWhatWasBefore();
+    bool HasComeLongAgo() const;
     bool NeedsReader();
     bool GoToFirstPiece();
     bool MissesPieces(const AVPacket* next);

@@ -147,7 +147,22 @@ bool PieceReader::IsNeededFor(const AVStream& stream)
         });
     const bool isMp4 = stream.codecpar->codec_tag > 0xFFFFFF; // only it has names for its codecs, in letters
     const List* const list = isMp4 || hasSoundApart ? nullptr : Find(size_t(stream.id));
-    return isMp4 || hasSoundApart || (list && IsWhole(list->Text) && list->Text.contains(cutTag));
+    return isMp4 || hasSoundApart || (list && (HasGrown(*list) || list->Text.contains(cutTag)));
+}
+
+double PieceReader::Before(const AVStream& stream)
+{
+    const List* const list = Find(size_t(stream.id));
+    const auto pieces = list && HasGrown(*list) ? PiecesIn(list->Text) : std::vector<double>();
+    parts.clear();
+    if (pieces.empty() || !Open(size_t(stream.id), pieces.back()) || !parts[0]->Next)
+        return 0;
+    return std::max(parts[0]->Early + pieces.back() - double(TimeOfNext(*parts[0])) / second, 0.0);
+}
+
+bool PieceReader::HasGrown(const List& list) const
+{
+    return film.duration == AV_NOPTS_VALUE || !IsWhole(list.Text); // the match may be over by now
 }
 
 void PieceReader::Fetch(List& list) const
@@ -213,7 +228,8 @@ bool PieceReader::GoTo(double position, const AVStream& stream)
     const auto pieces = list ? PiecesIn(list->Text) : std::vector<double>();
     if (pieces.empty())
         return false;
-    const double start = pieces[PieceAt(pieces, begin + position)];
+    latestPiece = pieces.back();
+    const double start = pieces[PieceAt(pieces, position)];
     std::set<int> others;
     for (const AVStream* other : std::span(film.streams, film.nb_streams)) {
         if (other->discard < AVDISCARD_ALL && other->id != stream.id)
@@ -224,10 +240,7 @@ bool PieceReader::GoTo(double position, const AVStream& stream)
         parts.clear();
         return false;
     }
-    if (IsWhole(list->Text) || begin != 0 || parts[0]->Early == 0)
-        return true;
-    begin = parts[0]->Early;
-    return GoTo(position, stream);
+    return true;
 }
 
 bool PieceReader::Open(size_t number, double position)
@@ -268,9 +281,8 @@ bool PieceReader::Open(size_t number, double position)
     if (const int failure = ReadNext(*part); failure < 0 && failure != AVERROR_EOF)
         return false;
     if (part->Next && part->Next->dts != AV_NOPTS_VALUE) {
-        const double early = pieces[piece] - begin - double(TimeOfNext(*part)) / second;
-        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || part->HasCuts;
-        part->Early = mayBeEarly && std::abs(early) >= 1 ? early : 0;
+        const double early = pieces[piece] - double(TimeOfNext(*part)) / second;
+        part->Early = part->HasCuts && std::abs(early) >= 1 ? early : 0;
         part->Times.Restart({}, Time(part->Early * second));
         MendTimes(*part);
     }
@@ -291,7 +303,7 @@ Time PieceReader::TimeOfNext(const Part& part) const
 {
     const AVRational base = part.Context->streams[part.Next->stream_index]->time_base;
     return av_rescale_q(part.Next->dts, base, graphTime)
-        - av_rescale_q(std::max<int64_t>(film.start_time, 0), { 1, AV_TIME_BASE }, graphTime);
+        - av_rescale_q(film.start_time == AV_NOPTS_VALUE ? 0 : film.start_time, { 1, AV_TIME_BASE }, graphTime);
 }
 
 // An advertisement that was put in between has times of its own. Pictures and sound come to it at different moments.

@@ -14,12 +14,17 @@ public:
 
     bool IsNeededFor(const AVStream& stream);
 
+    // So many seconds a list that was still growing had before the place where the film was joined.
+    double Before(const AVStream& stream);
+
     // Looks in the first list that names the piece. Empty: none does, or it is the last one.
     QByteArray PieceBehind(const QByteArray& piece);
 
-    // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that
+    // To the piece of `stream` that plays at `position`, in seconds from the list's start, with the other streams that
     // aren't discarded. False: a list or a piece can't be read.
     bool GoTo(double position, const AVStream& stream);
+
+    double LatestPiece() const { return latestPiece; } // that the list had then
 
     int Read(AVPacket& packet); // as av_read_frame from the film
 
@@ -27,6 +32,7 @@ private:
     struct List;
     struct Part;
 
+    bool HasGrown(const List& list) const; // since the film was opened
     void Fetch(List& list) const;
     const List* Find(size_t number);
     bool Open(size_t number, double position);
@@ -35,10 +41,10 @@ private:
     void MendTimes(Part& part) const;
 
     AVFormatContext& film;
-    double begin = 0;                         // of the film, in a list that had grown before
     std::vector<List> lists;                  // of qualities and sound tracks, as libavformat counts them
     std::vector<std::unique_ptr<Part>> parts; // empty: the last jump has failed
     double wantedPosition = 0;
+    double latestPiece = 0;
     const AVStream* wantedStream = nullptr;
 };
 

@@ -263,6 +263,8 @@ std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet
 {
     const auto reached = container->Seek(target, forward ? Container::KeyFrame::After : Container::KeyFrame::Before);
     keyFrame = reached.value_or(0);
+    if (const Time latest = container->LatestPiece(); latest > duration)
+        ChangeDuration(latest);
     const bool areFar = EarlierSubtitles::AreFarToSeek(*container);
     readsEarlier = keyFrame > 0 && areFar && !IsArriving(*reader); // else the film would wait for what lies before
     if (!areFar)

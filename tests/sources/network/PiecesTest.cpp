@@ -396,6 +396,38 @@ TEST(Pieces, GoOnWithoutAPauseBehindAnAdvertisement)
     }
 }
 
+// The film is joined near the end of what is there. All that lay before can be had too.
+TEST(Pieces, OfAMatchOnTheAirAreSoughtFromWhereItWasJoined)
+{
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    Media("sound/list%v.m3u8", film + asideSound);
+    for (const char* list : { "broadcast/list.m3u8", "sound/list0.m3u8", "sound/list1.m3u8" }) {
+        const QString name = Folder() + '/' + list;
+        QByteArray text = ReadFile(name).value_or("");
+        text.replace("TYPE:VOD", "TYPE:EVENT").replace("#EXT-X-ENDLIST", "");
+        ASSERT_TRUE(WriteFile(name, text));
+    }
+    const SmallServer server(FolderServer(Folder()));
+    for (const auto& [list, joined] : { std::pair("broadcast/list.m3u8", 6), std::pair("sound/list.m3u8", 8) }) {
+        SCOPED_TRACE(list);
+        auto [container, streams] = Film(server, list);
+        ASSERT_TRUE(container);
+        const auto reach = [&, &streams = streams](int wanted) {
+            EXPECT_TRUE(container->Seek(wanted * second));
+            PacketPtr packet = container->Read();
+            while (packet && packet->stream_index != streams[AVMEDIA_TYPE_VIDEO])
+                packet = container->Read();
+            return packet ? std::lround(double(container->TimeOf(*packet)) / second) : -1;
+        };
+        EXPECT_EQ(reach(1), joined); // a key frame comes every two seconds
+        EXPECT_FALSE(container->HasCome());
+        for (const auto& [wanted, reached] : { std::pair(3, 2), std::pair(0, 0), std::pair(11, 10) })
+            EXPECT_EQ(reach(wanted), reached);
+        EXPECT_TRUE(container->HasCome());
+        EXPECT_EQ(container->LatestPiece() / second, 10);
+    }
+}
+
 // Pieces may be encrypted by their numbers.
 TEST(Pieces, KeepTheirNumbersAndKeys)
 {
