@@ -16,8 +16,11 @@ FilmInPieces::~FilmInPieces()
         source->Servers->WaitFor(OpenedFilm::ToPart);
 }
 
-// The bytes that libavformat has open are those of the list.
-bool FilmInPieces::CanSeek() const { return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE); }
+// The bytes that libavformat has open are those of the list. It refuses each seek in a live DASH film.
+bool FilmInPieces::CanSeek() const
+{
+    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (isHls || context->duration != AV_NOPTS_VALUE);
+}
 
 // At the end of a live DASH film libavformat runs on, and passes over what is still to come.
 bool FilmInPieces::CanReadAhead() const { return source->Address && (isHls || Duration() > 0); }
