@@ -100,6 +100,7 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
                 .EnabledIf(playsFile),
             Item("N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del",
                 [&player] { MoveToTrash(player, { player.Now.FileName }, player.Window); })
+                .OncePerPress() // the next file may play by then
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),
         });

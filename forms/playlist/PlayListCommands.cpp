@@ -245,6 +245,7 @@ TMenuNode ChangeRows(TPlayer& player)
             Item("N35", "디스크에서 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
                 .EnabledIf(hasChoice),
             Item("N46", "파일을 휴지통으로 보내기", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
+                .OncePerPress()
                 .EnabledIf(hasChoice),
             Line(),
             Item("N56", "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
@@ -351,7 +352,7 @@ bool TPlayListCommands::Press(TShortCut keys)
         FocusChosen(*player.PlayList);
     if (isOwnKey)
         Click(keys == EnterKey ? "P1" : "AddFileMenu");
-    else if (row)
+    else if (row && !(row->IsOncePerPress && IsKeyHeld()))
         player.Menus->Click(*row);
     return isOwnKey || row;
 }
