@@ -78,8 +78,10 @@ struct TDeletion {
             Gone += name;
             if (isFile)
                 Deleted += name;
-            for (const QString& extension : isFile ? SubtitleExtensions : QStringList())
+            for (const QString& extension : isFile ? SubtitleExtensions : QStringList()) {
                 Discard(WithExtension(name, extension));
+                Discard(WithExtension(name, extension.toUpper())); // as cameras write it
+            }
         }
     }
 

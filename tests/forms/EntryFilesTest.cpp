@@ -32,6 +32,17 @@ TEST_F(EntryFiles, AreDeletedByEnter)
     EXPECT_EQ(question->focusWidget(), question->findChild<QPushButton*>("OkButton"));
 }
 
+// Cameras and drones write DRON_0011.MP4 and DRON_0011.SRT.
+TEST_F(EntryFiles, TakeSubtitlesWithThemWhoseExtensionIsInCapitals)
+{
+    Bench bench([](TSettingsKey area) { area.WriteBool("DeleteWithSubtitle", true); });
+    const QString film = QDir::homePath() + "/flight.MP4", subtitles = QDir::homePath() + "/flight.SRT";
+    for (const QString& name : { film, subtitles })
+        ASSERT_TRUE(WriteFile(name, "x"));
+    MoveToTrash(bench.Player, { film }, nullptr);
+    EXPECT_TRUE(Until([&] { return !FileExists(film) && !FileExists(subtitles); }));
+}
+
 // Else a second deletion would hit a film that was kept.
 TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
 {
