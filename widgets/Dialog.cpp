@@ -50,9 +50,28 @@ QLabel& TDialog::Label(const char* name, const QString& text)
     return *label;
 }
 
+namespace {
+
+// Enter answers the dialog on every desktop. On GNOME and XFCE it would switch the box.
+class TCheckBox : public QCheckBox {
+public:
+    using QCheckBox::QCheckBox;
+
+private:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
+            event->ignore();
+        else
+            QCheckBox::keyPressEvent(event);
+    }
+};
+
+} // namespace
+
 QCheckBox& TDialog::Check(const char* name, const QString& text, bool isOn)
 {
-    auto* box = new QCheckBox(text, this);
+    auto* box = new TCheckBox(text, this);
     box->setObjectName(name);
     box->setChecked(isOn);
     rows->addWidget(box);
