@@ -141,7 +141,8 @@ std::optional<FileEntry> LookShortly(const QString& name)
     return found.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? found.get() : std::nullopt;
 }
 
-// Desktops mount disks below these folders, and remove a disk's own folder with it.
+// Desktops mount disks below these folders, and remove a disk's own folder with it. Other mount points stay, but empty:
+// where the file's neighbours are, its disk is there.
 bool IsOfAbsentDisk(const QString& name)
 {
     const QString shares = "/gvfs/"; // each of them is a folder in there
@@ -155,7 +156,8 @@ bool IsOfAbsentDisk(const QString& name)
             folder.truncate(folder.lastIndexOf(u'/'));
         while (folder.size() > place.size() && !LookAt(folder));
         const auto last = LookAt(folder), outside = LookAt(place);
-        return !last || !outside || last->Device == outside->Device;
+        const bool mayBeAway = !last || !outside || last->Device == outside->Device;
+        return mayBeAway && std::ranges::none_of(NamesIn(FolderOfFile(name)), &FolderName::MayBeFile);
     }
     return false;
 }
