@@ -20,7 +20,7 @@ TEST(DoubleTap, IsSeenWhereTheFingerComesDownBesideItsFirstPlace)
     const QPointingDevice& mouse = *QPointingDevice::primaryPointingDevice();
 
     quint64 now = 1000;
-    const auto doubleClicks = [&](const QPointingDevice& device, QPoint apart, int after) {
+    const auto doubleClicks = [&](const QPointingDevice& device, QPoint apart, int after, QPoint swiped = {}) {
         window.Once = window.Twice = 0;
         now += 5000;
         const QPoint place(100, 100);
@@ -28,6 +28,9 @@ TEST(DoubleTap, IsSeenWhereTheFingerComesDownBesideItsFirstPlace)
             QMouseEvent press(QEvent::MouseButtonPress, tapped, tapped, Qt::LeftButton, Qt::LeftButton, {}, &device);
             press.setTimestamp(time);
             QApplication::sendEvent(&label, &press);
+            const QPoint to = tapped + swiped;
+            QMouseEvent move(QEvent::MouseMove, to, to, Qt::NoButton, Qt::LeftButton, {}, &device);
+            QApplication::sendEvent(&label, &move);
         }
         EXPECT_EQ(window.Once + window.Twice, 2);
         return window.Twice;
@@ -35,5 +38,6 @@ TEST(DoubleTap, IsSeenWhereTheFingerComesDownBesideItsFirstPlace)
     EXPECT_EQ(doubleClicks(finger, { 7, -4 }, 200), 1);
     EXPECT_EQ(doubleClicks(finger, { 90, 0 }, 200), 0) << "on another control";
     EXPECT_EQ(doubleClicks(finger, { 7, -4 }, 2000), 0) << "too late";
+    EXPECT_EQ(doubleClicks(finger, { 7, -4 }, 200, { 0, -90 }), 0) << "swipes over a long list";
     EXPECT_EQ(doubleClicks(mouse, { 7, -4 }, 200), 0) << "the toolkit counts those";
 }
