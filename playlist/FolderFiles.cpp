@@ -102,7 +102,7 @@ bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayLis
     const QString extension = ExtensionOfFile(fileName).toUpper().remove(0, 1);
     if (extension.isEmpty())
         return false;
-    if (extension == u"LNK" || extension == u"URL")
+    if (extension == u"LNK")
         return acceptShortcut;
     const QString& chosen = settings.PlayListExtFilterMsg;
     const QStringView extensions = chosen.isEmpty() ? QStringView(u"ASX;M3U;PLS;VPL") : QStringView(chosen);

@@ -724,11 +724,6 @@ TEST(FolderFiles, ShortcutsLeadToFilmsAndFolders)
     const QByteArray whole = Shortcut("..\\Music");
     for (const QByteArray& leadsNowhere : { Shortcut("..\\notes.txt"), Shortcut("..\\gone.mp3"), whole.chopped(1) })
         EXPECT_EQ(listed(leadsNowhere), QStringList("x.LNK"));
-
-    ASSERT_TRUE(WriteFile(folder.filePath("Radio.URL"), "[InternetShortcut]\r\nURL=http://host/radio.mp3\r\n"));
-    player.List.Clear();
-    player.List.AddFiles({ folder.filePath("Radio.URL") }, false);
-    EXPECT_EQ(Names(player.List), QStringList("http://host/radio.mp3"));
 }
 
 TEST(FolderFiles, PhotosCountWhereNothingElseDoes)
