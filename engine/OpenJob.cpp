@@ -299,9 +299,16 @@ bool TListJob::IsPhotoAlone() const
         && !MatchesExtensionMask(Lists.MediaFileMask, ExtensionOfFile(Names.front()));
 }
 
+// Action cameras and drones lay a small copy and a thumbnail beside each film.
+static bool IsPreview(const QString& name) { return IsOfTypes(name, "LRF;LRV;THM"); }
+
 void TListJob::Run()
 {
     const QStringList archives = TakeSubtitleArchives();
+    if (!std::ranges::all_of(Names, IsPreview)) {
+        Names.removeIf(IsPreview);
+        First = IsPreview(First) ? QString() : First;
+    }
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();

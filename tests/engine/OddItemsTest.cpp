@@ -355,3 +355,16 @@ TEST(OddLists, AddedNamesBringCompanionsAndNoSubtitles)
     ASSERT_EQ(bench.List.Count(), 4);
     EXPECT_EQ(bench.List.GetEntryFileName(1), other);
 }
+
+// Who drops all that a camera's folder holds wants each film once.
+TEST(OddLists, TheSmallCopiesAndThumbnailsOfACameraPlayOnlyByThemselves)
+{
+    const QString film = Song("card/GX010101.wav", 5), copy = Folder() + "/card/GL010101.LRV";
+    Shell("cp '" + film + "' '" + copy + "'");
+    Bench bench;
+    bench.Opening->OpenFileList({ copy, Text("card/GX010101.THM", "x"), film });
+    EXPECT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.List.Count(), 1);
+    bench.Opening->OpenFileList({ copy });
+    EXPECT_TRUE(bench.Plays(copy));
+}
