@@ -9,6 +9,9 @@ constexpr int overlapLimit = 100;
 // A picture that came from a Blu-ray often names no true end but the longest time, in ms. The next one takes its place.
 constexpr int endlessPicture = 600'000;
 
+// Captions made from speech roll up: between two of them a line stands alone for 10 ms, which nobody reads.
+constexpr int leastRead = 50; // ms
+
 int TSubtitleTrack::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
 {
     return int(std::ranges::upper_bound(lines, ms, {}, &TCaptionLine::Start) - lines.begin()) - 1;
@@ -167,7 +170,7 @@ std::optional<int64_t> TSubtitleTrack::CurrentCaptionTime(const TSmiArrayOfInt& 
     return int64_t(lines[size_t(position)].Start) + offset;
 }
 
-// Over lines that show nothing, and over those that come together with the one before.
+// Over lines that show nothing or only flash, and over those that come together with the one before.
 std::optional<int64_t> TSubtitleTrack::Step(TSmiArrayOfInt& positions, int by, bool anyLine) const
 {
     std::scoped_lock guard(lock);
@@ -180,7 +183,9 @@ std::optional<int64_t> TSubtitleTrack::Step(TSmiArrayOfInt& positions, int by, b
     const auto isThere = [&](int index) { return index >= 0 && index < std::ssize(lines); };
     const int64_t from = isThere(position) ? lines[size_t(position)].Start : INT64_MIN;
     const auto isSaid = [&](const TCaptionLine& line) {
-        return !QStringView(line.Text).trimmed().isEmpty() && line.Text != noPictureReference && line.Start != from;
+        const bool onlyFlashes = line.Duration >= 1 && line.Duration < leastRead;
+        return !onlyFlashes && !QStringView(line.Text).trimmed().isEmpty() && line.Text != noPictureReference
+            && line.Start != from;
     };
     int next = position + by;
     while (isThere(next) && !anyLine && !isSaid(lines[size_t(next)]))

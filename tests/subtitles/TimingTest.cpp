@@ -96,6 +96,20 @@ TEST(CaptionTiming, StepsOverEmptyLines)
     EXPECT_EQ(document.Track.NextCaptionTime(positions, true), 2000);
 }
 
+TEST(CaptionTiming, StepsFromLineToLineWhereCaptionsRollUp)
+{
+    TDocument document;
+    ASSERT_TRUE(document.Track.LoadFromText("WEBVTT\n\n00:01.000 --> 00:03.000\none\n\n00:03.000 --> 00:03.010\none\n\n"
+                                            "00:03.010 --> 00:05.000\none\ntwo\n\n00:05.000 --> 00:05.010\ntwo\n\n"
+                                            "00:05.010 --> 00:07.000\ntwo\nthree\n",
+        "a.vtt", {}));
+    TSmiArrayOfInt positions = document.Track.PositionsAt(6000);
+    EXPECT_EQ(document.Track.PrevCaptionTime(positions), 3010);
+    EXPECT_EQ(document.Track.PrevCaptionTime(positions), 1000);
+    EXPECT_EQ(document.Track.NextCaptionTime(positions), 3010);
+    EXPECT_EQ(document.Track.NextCaptionTime(positions), 5010);
+}
+
 TEST(CaptionDocument, AddsFindsAndRemovesClassesAndLines)
 {
     TDocument document;
