@@ -63,6 +63,8 @@ void TOpening::StorePosition()
     const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TSettingsKey identity = settings.OpenIdentity();
+    identity.DeleteValue("LastFileName"); // another window may have left its own film there
+    identity.DeleteValue("LastPosition");
     identity.WriteString("LastFileName", name);
     identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
     if (isStation || !IsResumed() || player.Playback->HasRange())

@@ -43,7 +43,7 @@ class Bench : public BenchPlayer, public IEngineHost, TPlayerListener {
 public:
     explicit Bench(const std::function<void(TSettingsKey)>& prepare = {})
         : TPlayerListener(Player.Listeners)
-        , Settings(settingsFolder.path() + "/settings.ini")
+        , Settings(SettingsFile)
     {
         for (const char* family : { "MPEG", "AC3", "DTS" }) // all speakers, as the player is shipped
             Settings.OpenArea().WriteInteger(QStringLiteral("Codec%1OutMode").arg(family), 0);
@@ -109,6 +109,7 @@ private:
     QTemporaryDir settingsFolder;
 
 public:
+    const QString SettingsFile = settingsFolder.path() + "/settings.ini";
     TSettingsStore Settings;
     TPlayList List;
     std::optional<TCurrentSubtitles> Subtitles;

@@ -447,6 +447,29 @@ TEST(Opening, AddressesAreRememberedWithoutPasswords)
             "http://host/29" }));
 }
 
+TEST(Opening, OfTwoWindowsTheLastToCloseLeavesItsFilmAndItsPlaceThere)
+{
+    const QString film = Film("long.mkv", 60), other = Folder() + "/other.mkv";
+    Bench bench;
+    const auto playUntil = [&](Time end) {
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        bench.Playback->SeekTo(end, { true, false });
+        bench.Opening->EnterIdleState();
+        ASSERT_TRUE(bench.Settings.Flush());
+    };
+    playUntil(10 * second);
+    {
+        TSettingsStore otherWindow(bench.SettingsFile);
+        otherWindow.OpenIdentity().WriteString("LastFileName", other);
+        otherWindow.OpenIdentity().WriteInteger("LastPosition", 1);
+    }
+    playUntil(30 * second);
+    TSettingsStore tomorrow(bench.SettingsFile);
+    EXPECT_EQ(tomorrow.OpenIdentity().ReadString("LastFileName"), film);
+    EXPECT_GE(tomorrow.OpenIdentity().ReadInteger("LastPosition"), 3000);
+}
+
 TEST(Opening, AnotherOpenerBringsItsOwnSourceAndPositionAndListenersHearOfAll)
 {
     struct TDisc : ITransport {
