@@ -23,6 +23,28 @@ void ResetToDefaultAlbum(TPlayer& player)
     player.Albums ? player.Albums->ResetToDefaultAlbum() : player.PlayList->Clear();
 }
 
+// The song of a CUE sheet that is heard at this place of its file. Without a name: none of them is in the list.
+static TOpenRequest ListedSong(const TPlayList& list, const QString& file, Time position)
+{
+    constexpr Time rounding = 2 * TOpening::StoredUnit;
+    TOpenRequest found;
+    Time begins = -1;
+    for (int i = 0; i < list.Count(); i++) {
+        TOpenRequest song;
+        song.FileName = list.GetEntryFileName(i);
+        if (!song.FileName.startsWith(u'<') || !song.FileName.endsWith(file))
+            continue;
+        SplitRange(song);
+        const bool isOver = song.RangeEnd > 0 && position >= song.RangeEnd;
+        if (song.FileName == file && song.RangeStart > begins && song.RangeStart <= position + rounding && !isOver) {
+            begins = song.RangeStart;
+            found.FileName = list.GetEntryFileName(i);
+            found.Start = std::max<Time>(position - begins, 0);
+        }
+    }
+    return found;
+}
+
 bool PlayLastFile(TPlayer& player)
 {
     const TSettingsKey identity = player.Settings->OpenIdentity();
@@ -32,6 +54,8 @@ bool PlayLastFile(TPlayer& player)
         return false;
     if (player.PlayList->IndexOfFile(name) >= 0)
         player.Opening->PlayEntry(name, position);
+    else if (const TOpenRequest song = ListedSong(*player.PlayList, name, position); !song.FileName.isEmpty())
+        player.Opening->PlayEntry(song.FileName, song.Start);
     else
         player.Queue->Open({ .Names = { name }, .Start = position });
     return true;

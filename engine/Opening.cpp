@@ -38,7 +38,8 @@ constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
 constexpr TMessage playFailOpenNextFileMsg { "PlayFailOpenNextFileMsg", "열 수 없어서 다음 파일을 재생합니다." };
 
-// "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
+} // namespace
+
 void SplitRange(TOpenRequest& request)
 {
     QString& name = request.FileName;
@@ -53,8 +54,6 @@ void SplitRange(TOpenRequest& request)
     }
     name.remove(0, end + 1);
 }
-
-} // namespace
 
 TOpening::TOpening(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
     : Options(settings.Options().Get<TOpeningOptions>())

@@ -26,6 +26,9 @@ struct TPlayListEntry;
 struct TPlayListSettings;
 struct TPresetOptions;
 
+// "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
+void SplitRange(TOpenRequest& request);
+
 class TOpening {
 public:
     // The other parts stand in the player already: playlist, playback, renderers, subtitles. The playlist's questions

@@ -1,5 +1,6 @@
 // Items as a person plays them: one after the other, again from where they were left, in part.
 #include "Bench.h"
+#include "engine/OpenRoutes.h"
 #include "engine/PlaybackOptions.h"
 #include "video/VideoOptions.h"
 
@@ -82,6 +83,27 @@ TEST(Playing, AFilmGoesOnWhereItWasLeft)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_LT(bench.Playback->GetMediaPosition(), 5 * second);
+}
+
+// The place that is kept is one in the whole file.
+TEST(Playing, ASongOfACueSheetGoesOnInItsList)
+{
+    const QString side = Song("side.wav", 60);
+    const QStringList songs { "<0,20.005>" + side, "<20.005,40>" + side, "<40,0>" + side,
+        "<0,0>" + Song("other.wav", 1) };
+    for (const Time place : { Time(0), 5 * second }) {
+        Bench bench;
+        bench.List.AddFiles(songs, true);
+        bench.Opening->PlayEntry(songs[1], place);
+        ASSERT_TRUE(bench.Plays(side));
+        bench.Playback->PausePlayback();
+        bench.Opening->EnterIdleState();
+        ASSERT_TRUE(PlayLastFile(bench.Player));
+        ASSERT_TRUE(bench.Plays(side));
+        EXPECT_EQ(bench.List.Count(), songs.size());
+        EXPECT_EQ(bench.List.LastPlayedFile(), songs[1]);
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, double(place) / second, 1);
+    }
 }
 
 // A hundred places are kept, and an evening of music would push those of films out.
