@@ -28,7 +28,7 @@ using namespace std::chrono;
 
 namespace {
 
-constexpr auto patience = 1s;
+constexpr auto patience = 1s, longestStart = 15s; // from a slow disk
 constexpr qsizetype longestRequest = 16 << 20, longestLine = 1 << 20;
 constexpr size_t mostCallers = 64;
 constexpr char taken = 'T';
@@ -154,7 +154,7 @@ bool TInstance::BecomeFirst()
 {
     const TAddress name(address);
     const int held = open((address + ".lock").constData(), O_RDWR | O_CREAT | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    if (held >= 0 && flock(held, LOCK_EX | LOCK_NB) == 0) {
+    if (held >= 0 && flock(held, LOCK_EX | LOCK_NB) == 0 && ftruncate(held, 0) == 0) {
         unlink(address.constData());
         const int made = MakeSocket();
         if (made >= 0 && bind(made, name.Get(), name.length) == 0 && listen(made, SOMAXCONN) == 0) {
@@ -168,9 +168,17 @@ bool TInstance::BecomeFirst()
     return false;
 }
 
+// The first one marks its lock as soon as it listens.
+bool TInstance::IsOtherStarting() const
+{
+    struct stat found { };
+    return stat((address + ".lock").constData(), &found) == 0 && found.st_size == 0;
+}
+
 bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
 {
-    const auto end = steady_clock::now() + patience;
+    const auto latest = steady_clock::now() + longestStart;
+    auto end = steady_clock::now() + patience;
     const TAddress name(address);
     QByteArray request;
     for (const QByteArray& argument : line.Arguments())
@@ -183,7 +191,11 @@ bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
             return false;
         if (connect(connection, name.Get(), name.length) == 0) {
             const bool isOwn = IsSameUser(connection);
-            const bool isDone = isOwn && SendAll(connection, request, end) && WasTaken(connection, end);
+            const bool isSent = isOwn && SendAll(connection, request, end);
+            while (isSent && IsOtherStarting() && steady_clock::now() < latest
+                && !WaitFor(connection, POLLIN, steady_clock::now() + 100ms))
+                end = steady_clock::now() + patience;
+            const bool isDone = isSent && WasTaken(connection, end);
             close(connection);
             if (isDone || !isOwn)
                 return isDone;
@@ -347,6 +359,7 @@ void TInstance::Listen(std::function<void(const TCommandLine&)> newObey)
     obey = std::move(newObey);
     if (!IsFirst())
         return;
+    posix_fallocate(lock, 0, 1); // see `IsOtherStarting`
     arrivals = std::make_unique<QSocketNotifier>(listener, QSocketNotifier::Read);
     QObject::connect(arrivals.get(), &QSocketNotifier::activated, [this] { Accept(); });
 }

@@ -1,7 +1,8 @@
 // The one window that a person has on a screen. A second start gives it what it was asked to do, and ends.
 //
 // A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first
-// finds the request withdrawn when it wakes.
+// finds the request withdrawn when it wakes. One that isn't there yet is waited for: whoever clicks again because
+// nothing happens wants one window.
 //
 // Other programs of the same user talk to the same socket, in lines: a command's name or a number, and what it is
 // about. Each gets a line as its answer, and the next waits for that. docs/plug-ins.md lists the numbers, and has the
@@ -39,6 +40,7 @@ public:
 private:
     class TCaller;
 
+    bool IsOtherStarting() const;
     void Accept();
 
     const QByteArray address;

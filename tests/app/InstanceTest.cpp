@@ -199,6 +199,20 @@ print(slow.makefile().read()))",
     other.waitForFinished();
 }
 
+TEST(Instance, OneThatStartsSlowlyIsWaitedFor)
+{
+    const QString identity = Identity("slow");
+    TInstance first(identity);
+    ASSERT_FALSE(first.SendCommandLineToInstance({}));
+    const pid_t impatient = StartAnother(identity, Asking("/a.mkv"));
+    EXPECT_FALSE(Until([&] { return waitpid(impatient, nullptr, WNOHANG) != 0; }, 1500));
+
+    int asked = 0;
+    first.Listen([&](const TCommandLine&) { asked++; });
+    EXPECT_TRUE(Until([&] { return asked == 1; }));
+    EXPECT_EQ(ResultOf(impatient), 1);
+}
+
 TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)
 {
     const QString identity = Identity("hung");
