@@ -27,9 +27,10 @@ TEST_F(EntryFiles, AreDeletedByEnter)
 {
     Bench bench;
     AskToDelete(bench.Player, { QDir::homePath() + "/film.mkv" }, nullptr);
-    const QWidget* question = QApplication::activeModalWidget();
+    QWidget* question = QApplication::activeModalWidget();
     ASSERT_NE(question, nullptr);
     EXPECT_EQ(question->focusWidget(), question->findChild<QPushButton*>("OkButton"));
+    question->close();
 }
 
 // Cameras and drones write DRON_0011.MP4 and DRON_0011.SRT.
