@@ -35,9 +35,10 @@ std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
     const Time before = TakeInWhatWasBefore();
     if (before == 0 || (position == 0 && HasComeLongAgo()))
         return Container::Seek(position, which);
-    const auto found = Container::Seek(position + before, which);
+    const Time wanted = position + before;
+    const Time found = Container::Seek(wanted, which).value_or(wanted);
     hasCome = false; // the film goes on from the place that is answered
-    return found.value_or(position + before);
+    return which == KeyFrame::After ? found : std::min(wanted, std::max(found, LatestPiece()));
 }
 
 // A match on the air is joined where its list ends. From the first seek on its time is that of the whole list. Answers

@@ -412,8 +412,10 @@ TEST(Pieces, OfAMatchOnTheAirAreSoughtFromWhereItWasJoined)
         SCOPED_TRACE(list);
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
+        std::optional<Time> place;
         const auto reach = [&, &streams = streams](int wanted) {
-            EXPECT_TRUE(container->Seek(wanted * second));
+            place = container->Seek(wanted * second);
+            EXPECT_TRUE(place);
             PacketPtr packet = container->Read();
             while (packet && packet->stream_index != streams[AVMEDIA_TYPE_VIDEO])
                 packet = container->Read();
@@ -421,6 +423,7 @@ TEST(Pieces, OfAMatchOnTheAirAreSoughtFromWhereItWasJoined)
         };
         EXPECT_EQ(reach(1), joined); // a key frame comes every two seconds
         EXPECT_FALSE(container->HasCome());
+        EXPECT_EQ(std::lround(double(place.value_or(0)) / second), joined + 1);
         for (const auto& [wanted, reached] : { std::pair(3, 2), std::pair(0, 0), std::pair(11, 10) })
             EXPECT_EQ(reach(wanted), reached);
         EXPECT_TRUE(container->HasCome());
