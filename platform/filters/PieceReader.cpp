@@ -109,6 +109,7 @@ struct PieceReader::List {
     QByteArray Address;
     QByteArray Text = {};  // empty: to be fetched
     QByteArray Place = {}; // behind all redirects; the pieces' names count from there
+    Time Came = 0;
 };
 
 // One list that plays.
@@ -180,9 +181,10 @@ void PieceReader::Fetch(List& list) const
         text.append(bytes, got);
     (void)film.io_close2(&film, from);
     list.Text = text.replace('\r', "");
+    list.Came = MachineTime();
 }
 
-// What still grows is fetched each time.
+// What still grows is fetched for each jump.
 const PieceReader::List* PieceReader::Find(size_t number)
 {
     if (lists.empty()) {
@@ -196,7 +198,7 @@ const PieceReader::List* PieceReader::Find(size_t number)
     if (number >= lists.size())
         return nullptr;
     List& list = lists[number];
-    if (!IsWhole(list.Text))
+    if (list.Text.isEmpty() || (!IsWhole(list.Text) && MachineTime() > list.Came + second))
         Fetch(list);
     return &list;
 }
