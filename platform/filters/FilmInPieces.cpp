@@ -31,13 +31,19 @@ bool FilmInPieces::IsInPieces() const { return source->Address != nullptr; }
 
 std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
 {
+    constexpr Time atOnce = 200 * millisecond;
     returns = answeredReturns = 0;
-    const Time before = TakeInWhatWasBefore();
+    Time before = TakeInWhatWasBefore();
+    if (before > 0)
+        movedBy = before;
+    else if (position < movedBy && MachineTime() < movedAt + atOnce) // asked for while the first jump was under way
+        before = movedBy;
     if (before == 0 || (position == 0 && HasComeLongAgo()))
         return Container::Seek(position, which);
     const Time wanted = position + before;
     const Time found = Container::Seek(wanted, which).value_or(wanted);
     hasCome = false; // the film goes on from the place that is answered
+    movedAt = MachineTime();
     return which == KeyFrame::After ? found : std::min(wanted, std::max(found, LatestPiece()));
 }
 

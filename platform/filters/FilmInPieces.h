@@ -36,6 +36,7 @@ private:
     const bool isHls;
     std::unique_ptr<PieceReader> reader; // null: libavformat reads the film
     std::optional<bool> needsReader;
+    Time movedBy = 0, movedAt = 0; // see `TakeInWhatWasBefore`; by and on the machine's clock
 
     struct Front {
         Time Start = 0, End = 0; // of the last packet's decoding
