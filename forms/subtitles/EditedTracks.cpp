@@ -42,6 +42,9 @@ QByteArray SumOf(const QString& text)
 
 QString DraftOf(const QString& id) { return UserFolder() + "EditedSubtitles/" + id + ".smi"; }
 
+// Lines that only name pictures say nothing in a file of text. They stay moved until the player ends.
+bool CanBeSaved(const TSubtitleTrack& track) { return track.Kind != TSubtitleTrack::Pictures; }
+
 } // namespace
 
 struct TEditedTracks::TKeeper {
@@ -143,7 +146,7 @@ void TEditedTracks::InOrder(const QString& id, std::function<void()> work)
 
 void TEditedTracks::Keep(TEdited& edited)
 {
-    if (edited.Film.isEmpty())
+    if (edited.Film.isEmpty() || !CanBeSaved(*edited.Track))
         return;
     edited.Kept = edited.Track->Changes;
     std::unique_lock hold(SubtitleLock());
@@ -286,7 +289,8 @@ void TEditedTracks::Ask()
     QStringList names;
     std::vector<std::shared_ptr<TSubtitleTrack>> tracks;
     for (TEdited& edited : all) {
-        if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player))
+        if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player)
+            || !CanBeSaved(*edited.Track))
             continue;
         edited.Asked = edited.Track->Changes;
         if (list.KeyExists(edited.Id))

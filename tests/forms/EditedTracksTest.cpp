@@ -205,6 +205,29 @@ TEST_F(EditedTracks, AreAllKeptWhereTwoHaveTheSameName)
     EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->Set().Tracks.size() == 2; }));
 }
 
+TEST_F(EditedTracks, OfPicturesAreNeverSavedAsText)
+{
+    const QString film = Film("edited/film.mkv", 30), other = Film("edited/other.mkv", 30);
+    Bench bench;
+    const TEditedTracks edited { bench.Player };
+    const auto opens = [&](const QString& name) {
+        bench.Opening->PlayEntry(name);
+        return bench.Plays(name);
+    };
+    ASSERT_TRUE(opens(film));
+    const auto track = NewSubtitleDocument(*bench.Player.Settings);
+    track->FileName = "film.idx";
+    track->InitPictureTrack("KRCC");
+    track->Classes[0].Lines = { { .Text = "$00000800", .Start = 1000 } };
+    ShiftLines(*track, { { 0, 0 } }, 500);
+    bench.Subtitles->Change([&](TSubtitleSet& set) { set.Add(track); });
+    ASSERT_TRUE(opens(other));
+    EXPECT_FALSE(ButtonOfQuestion("&Yes"));
+    EXPECT_TRUE(bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty());
+    ASSERT_TRUE(opens(film));
+    EXPECT_EQ(std::ranges::count(bench.Subtitles->Set().Tracks, track), 1);
+}
+
 TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
 {
     const QString lines = Text("lines.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n"),
