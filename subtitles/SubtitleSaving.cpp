@@ -177,7 +177,9 @@ QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, 
                                                      : SubtitleAsTextList(document);
     if (document.Source.contains(u'\n') && !document.Source.contains(u'\r'))
         text.remove(u'\r');
-    return TextAsFile(text, encoding);
+    const QByteArray bytes = TextAsFile(text, encoding);
+    const bool misleads = DecodeSubtitleText(bytes, document.CodePage) != text; // the letters of two languages may
+    return misleads ? TextAsFile(text, "\xEF\xBB\xBF") : bytes;
 }
 
 void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift)

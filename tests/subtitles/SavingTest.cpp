@@ -149,3 +149,22 @@ TEST(Saving, AFileKeepsItsEncoding)
         EXPECT_EQ(SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::Rebuilt), bytes);
     }
 }
+
+TEST(Saving, TwoLanguagesInOneFileAreReadAsTheyWereWritten)
+{
+    const auto file = [](int start, const QStringList& lines) {
+        QString text;
+        for (int i = 0; i < 20; i++)
+            text += SubRipClock(start + i * 3000) + " --> " + SubRipClock(start + i * 3000 + 2000) + "\r\n"
+                + lines[i % lines.size()] + "\r\n\r\n";
+        return text;
+    };
+    TDocument document(file(1000,
+        { "Hol vagy? Nem látlak.", "Mennünk kell, mert késő lesz.", "Köszönöm, később jövök.", "Őszintén, tűnj el!" }));
+    document.Track.Encoding = "ISO-8859-2";
+    document.Track.LoadFromText(file(1100,
+                                    { "Gdzie jesteś? Nie widzę cię.", "Musimy już iść, bo zaraz będzie za późno.",
+                                        "Dziękuję, przyjdę później.", "Co się stało z twoją żoną?" }),
+        "b.srt", { .Clear = false, .AddSuffix = true });
+    EXPECT_EQ(Saved(document.Track, TSubtitleFormat::Sami, 0), SubtitleAsSami(document.Track, 0));
+}
