@@ -240,5 +240,5 @@ QString FoldedName(QStringView name) { return name.toString().normalized(QString
 QString SearchKey(QStringView text)
 {
     QString key = text.toString().normalized(QString::NormalizationForm_C);
-    return FoldedName(key.replace(u'İ', u'i').replace(u'ı', u'i'));
+    return key.replace(u'İ', u'i').replace(u'ı', u'i').toCaseFolded();
 }
