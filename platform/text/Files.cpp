@@ -141,6 +141,18 @@ std::optional<FileEntry> LookShortly(const QString& name)
     return found.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? found.get() : std::nullopt;
 }
 
+// Looks no further than to the first one: a folder may be large, and many of its files be asked for.
+static bool HasFiles(const QString& folder)
+{
+    const OpenFolder open(opendir(SystemName(folder).constData()));
+    while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
+        const QByteArrayView name(entry->d_name);
+        if (entry->d_type != DT_DIR && name != "." && name != "..")
+            return true;
+    }
+    return false;
+}
+
 // Desktops mount disks below these folders, and remove a disk's own folder with it. Other mount points stay, but empty:
 // where the file's neighbours are, its disk is there.
 bool IsOfAbsentDisk(const QString& name)
@@ -157,7 +169,7 @@ bool IsOfAbsentDisk(const QString& name)
         while (folder.size() > place.size() && !LookAt(folder));
         const auto last = LookAt(folder), outside = LookAt(place);
         const bool mayBeAway = !last || !outside || last->Device == outside->Device;
-        return mayBeAway && std::ranges::none_of(NamesIn(FolderOfFile(name)), &FolderName::MayBeFile);
+        return mayBeAway && !HasFiles(FolderOfFile(name));
     }
     return false;
 }
