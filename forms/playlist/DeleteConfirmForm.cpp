@@ -20,7 +20,7 @@
 namespace {
 
 constexpr TMessage cannotDelete { "CannotDeleteFile", "파일을 지울 수 없습니다." };
-constexpr TMessage noTrash { "NoTrashThere", "그 디스크에는 휴지통이 없습니다." };
+constexpr TMessage noTrash { "NoTrashThere", "그 디스크에는 휴지통이 없거나 남은 공간이 없습니다." };
 constexpr TMessage movedToTrash { "MovedToTrashMsg", "휴지통으로 보냈습니다.\n%s" };
 
 QStringList NamesOnly(QStringList files)

@@ -90,7 +90,14 @@ std::optional<Trash> TrashFor(const QString& name)
 
 } // namespace
 
-bool HasRecycleBin(const QString& name) { return TrashFor(name).has_value(); }
+bool HasRecycleBin(const QString& name)
+{
+    const std::optional<Trash> trash = TrashFor(name);
+    if (!trash)
+        return false;
+    const QString note = trash->folder + "/info/.room";
+    return WriteFile(note, "?") && RemoveFile(note);
+}
 
 bool SendToRecycleBin(const QString& name)
 {

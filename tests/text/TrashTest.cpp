@@ -5,7 +5,9 @@
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
+#include <sys/resource.h>
 
 TEST(Trash, KeepsEveryFileWithItsWayBack)
 {
@@ -31,4 +33,25 @@ TEST(Trash, KeepsEveryFileWithItsWayBack)
     EXPECT_TRUE(SendToRecycleBin(longest));
     EXPECT_FALSE(SendToRecycleBin(folder + "missing.mkv"));
     EXPECT_EQ(ListFolder(trash + "info").size(), 3u);
+}
+
+TEST(Trash, IsNoPlaceForAFileWhenTheDiskIsFull)
+{
+    const QTemporaryDir place;
+    const auto restore = qScopeGuard([before = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", before); });
+    qputenv("XDG_DATA_HOME", (place.path() + "/data").toUtf8());
+    const QString film = place.path() + "/film.mkv";
+    ASSERT_TRUE(WriteFile(film, "film"));
+    EXPECT_TRUE(HasRecycleBin(film));
+    EXPECT_TRUE(ListFolder(place.path() + "/data/Trash/info").empty());
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full { 0, usual.rlim_max };
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool hasRoom = HasRecycleBin(film);
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_FALSE(hasRoom);
 }
