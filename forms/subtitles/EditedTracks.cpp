@@ -81,7 +81,10 @@ void TEditedTracks::SubtitlesChanged()
         const auto isOfAnother = [&](const TEdited& other) { // it had gone before, or stands beside this one
             return other.Id == id && (!other.IsShown || std::ranges::count(set.Tracks, other.Track) > 0);
         };
-        while (std::ranges::any_of(all, isOfAnother))
+        const auto isOfAnotherWindow = [&] {
+            return !std::ranges::count(all, id, &TEdited::Id) && FileExists(DraftOf(id));
+        };
+        while (std::ranges::any_of(all, isOfAnother) || isOfAnotherWindow())
             id = IdOf(film, id);
         all.push_back({ .Track = track, .Film = film, .Id = id });
     }
@@ -292,10 +295,14 @@ void TEditedTracks::Ask()
         if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player)
             || !CanBeSaved(*edited.Track))
             continue;
+        const QString file = FileOfTrack(*edited.Track);
+        if (!file.isEmpty()
+            && std::ranges::any_of(tracks, [&](const auto& other) { return FileOfTrack(*other) == file; }))
+            continue; // of two windows: one would replace the other unasked, so its turn comes with the next film
         edited.Asked = edited.Track->Changes;
         if (list.KeyExists(edited.Id))
             list.Open(edited.Id).WriteBool("Asked", true);
-        names << (FileOfTrack(*edited.Track).isEmpty() ? DisplayNameOfPath(edited.Film) : TrackName(*edited.Track));
+        names << (file.isEmpty() ? DisplayNameOfPath(edited.Film) : TrackName(*edited.Track));
         tracks.push_back(edited.Track);
     }
     if (tracks.empty())

@@ -1,5 +1,6 @@
 #include "forms/subtitles/EditedTracks.h"
 
+#include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "forms/subtitles/DirectSubtitleForm.h"
 #include "forms/subtitles/TrackSaving.h"
@@ -9,6 +10,7 @@
 #include "tests/engine/Bench.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QPushButton>
 
 namespace {
@@ -203,6 +205,45 @@ TEST_F(EditedTracks, AreAllKeptWhereTwoHaveTheSameName)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_TRUE(bench.Until([&] { return bench.Subtitles->Set().Tracks.size() == 2; }));
+}
+
+TEST_F(EditedTracks, OfTwoWindowsAreBothKeptAndSavedOneByOne)
+{
+    const QString film = Film("windows/film.mkv", 30), other = Film("edited/other.mkv", 30),
+                  third = Film("edited/third.mkv", 30),
+                  file = Text("windows/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    const auto opens = [&](const QString& name) {
+        bench.Opening->PlayEntry(name);
+        return bench.Plays(name);
+    };
+    const auto drafts = [] { return QDir(UserFolder() + "EditedSubtitles").entryList(QDir::Files).size(); };
+    std::optional<TEditedTracks> edited;
+    for (const int window : { 1, 2 }) {
+        edited.reset();
+        ASSERT_TRUE(opens(film));
+        edited.emplace(bench.Player); // the film was open before the other window changed anything
+        bench.Subtitles->Change([&](TSubtitleSet& set) {
+            SetLineMarkup(set.Current(), { 0, 0 }, QString::number(window), true);
+        });
+        bench.Opening->CloseMedia();
+        ASSERT_TRUE(TOpening::AllGone(60 * second));
+        ASSERT_TRUE(bench.Until([&] { return drafts() == window; }));
+    }
+    const auto shows = [&](const char* words) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == words;
+    };
+    ASSERT_TRUE(opens(film) && bench.Until([&] { return shows("1"); }));
+    ASSERT_TRUE(opens(other) && ButtonOfQuestion("&Yes"));
+    ButtonOfQuestion("&Yes")->click();
+    const QByteArray saved = "1\n00:00:01,000 --> 00:00:05,000\n2\n";
+    EXPECT_TRUE(bench.Until([&] { return drafts() == 1 && ReadFile(file) == saved; }));
+    ASSERT_TRUE(opens(third) && ButtonOfQuestion("&Yes"));
+    ButtonOfQuestion("&Yes")->click();
+    ASSERT_TRUE(bench.Until([] { return ButtonOfQuestion("&Yes"); })); // whether it may replace that
+    ButtonOfQuestion("&No")->click();
+    EXPECT_EQ(ReadFile(file), saved);
+    EXPECT_EQ(drafts(), 1);
 }
 
 TEST_F(EditedTracks, OfPicturesAreNeverSavedAsText)
