@@ -376,34 +376,27 @@ TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
     EXPECT_EQ(form.geometry(), start.translated(30, 40));
 }
 
-TEST_F(Window, ADoubleClickForFullScreenLeavesAFilmPlayingThatASingleOnePauses)
+TEST_F(Window, ADoubleClickForFullScreenUndoesTheClicksPauseButSeeksOnlyOnce)
 {
-    int pauses = 0;
-    player.Commands->Add(u"PlayPlayPauseCmd", { [&] { ++pauses; } });
-    constexpr int fullScreenAction = 1, pauseAction = 4;
+    constexpr int fullScreenAction = 1;
+    const struct {
+        const char16_t* Command;
+        int Action, TimesInAll;
+    } cases[] = { { u"PlayPlayPauseCmd", 4, 2 }, { u"PlayForward1Cmd", 12, 1 } };
     auto& chosen = player.Options<TMouseOptions>().UserDefineMouseKey;
-    chosen[TMouseOptions::LeftButton].Set(pauseAction);
     chosen[TMouseOptions::DoubleClick].Set(fullScreenAction);
-    const QPoint middle = form.geometry().center();
-    Drag(middle, {});
-    EXPECT_EQ(pauses, 1);
-    Send(QEvent::MouseButtonDblClick, middle);
-    EXPECT_EQ(pauses, 2);
-    EXPECT_TRUE(form.isFullScreen());
-}
-
-TEST_F(Window, ADoubleClickSeeksOnlyOnceWhereASingleOneSeeks)
-{
-    int steps = 0;
-    player.Commands->Add(u"PlayForward1Cmd", { [&] { ++steps; } });
-    constexpr int fullScreenAction = 1, forwardAction = 12;
-    auto& chosen = player.Options<TMouseOptions>().UserDefineMouseKey;
-    chosen[TMouseOptions::LeftButton].Set(forwardAction);
-    chosen[TMouseOptions::DoubleClick].Set(fullScreenAction);
-    const QPoint middle = form.geometry().center();
-    Drag(middle, {});
-    Send(QEvent::MouseButtonDblClick, middle);
-    EXPECT_EQ(steps, 1);
+    for (const auto& [command, action, timesInAll] : cases) {
+        int times = 0;
+        player.Commands->Add(command, { [&] { ++times; } });
+        chosen[TMouseOptions::LeftButton].Set(action);
+        const QPoint middle = form.geometry().center();
+        Drag(middle, {});
+        EXPECT_EQ(times, 1);
+        Send(QEvent::MouseButtonDblClick, middle);
+        EXPECT_EQ(times, timesInAll);
+        EXPECT_TRUE(form.isFullScreen());
+        player.Frame->LeaveFullScreen();
+    }
 }
 
 TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
