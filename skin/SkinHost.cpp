@@ -269,8 +269,9 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         }
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
-        if (std::exchange(isFullForNext, false) && restored && kind == TModePositions::Picture && window.isFullScreen())
+        if (restored && kind == TModePositions::Picture && window.isFullScreen()) // who watched a song watches on
             restored->IsFullScreen = true;
+        isFullForNext = false;
     }
 
     const bool isNew = choice->Take(answer, package->Name());

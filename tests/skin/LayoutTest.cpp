@@ -160,6 +160,24 @@ TEST_F(LayoutTest, AFullScreenAskedForWithAFilmIsntTheSongs)
     EXPECT_TRUE(Window.isFullScreen());
 }
 
+TEST_F(LayoutTest, AFilmAfterASongInFullScreenStaysThere)
+{
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
+    Host->Start(false);
+    Window.show();
+    const auto open = [&](const QString& name, bool hasPicture) {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    };
+    open("/a.mkv", true);
+    open("/a.mp3", false);
+    Window.showFullScreen();
+    open("/b.mkv", true);
+    EXPECT_TRUE(Window.isFullScreen());
+}
+
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);
