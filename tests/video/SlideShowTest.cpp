@@ -132,10 +132,12 @@ TEST(SlideShow, APhotoStandsAsItsFileSays)
     EXPECT_GT(qBlue(picture.GetPixel(16, 56)), 200);
 }
 
-TEST(SlideShow, APhotoOf50MegapixelsComesALittleSmaller)
+TEST(SlideShow, APhotoOf50MegapixelsKeepsItsSizeAndOneOf80ComesSmaller)
 {
-    const QString name = Media("slides/large.jpg", "-f lavfi -i color=red:s=8160x6120 -frames 1");
-    const QSize read = LoadPicture(name, {}, false).Image().size();
+    const QString usual = Media("slides/usual.jpg", "-f lavfi -i color=red:s=8160x6120 -frames 1");
+    EXPECT_EQ(LoadPicture(usual, {}, false).Image().size(), QSize(8160, 6120));
+    const QString large = Media("slides/large.jpg", "-f lavfi -i color=red:s=10240x7680 -frames 1");
+    const QSize read = LoadPicture(large, {}, false).Image().size();
     EXPECT_GT(read.width(), 3840);
     EXPECT_NEAR(double(read.width()) / read.height(), 4.0 / 3, 0.01);
 }

@@ -24,11 +24,23 @@ bool IsFilm(QFile& file)
     return pictures > 1;
 }
 
-// Photos of 50 megapixels are usual, and pass the reader's limit on memory. JPEG can be decoded in fewer eighths of its
-// size, of which the reader may take one more than it is asked for.
+// In megabytes, 0 for none. Qt 6.4 allows half as many as later ones, and a photo of 45 megapixels needs more.
+int LimitOfReader()
+{
+    static const int limit = [] {
+        constexpr int later = 256;
+        if (const int usual = QImageReader::allocationLimit(); usual > 0 && usual < later)
+            QImageReader::setAllocationLimit(later);
+        return QImageReader::allocationLimit();
+    }();
+    return limit;
+}
+
+// Larger photos are decoded smaller. JPEG can be decoded in fewer eighths of its size, of which the reader may take one
+// more than it is asked for.
 QSize SizeWithinLimit(QSize size)
 {
-    const int megabytes = QImageReader::allocationLimit(); // 0: there is none
+    const int megabytes = LimitOfReader();
     const double share = std::sqrt(megabytes * double(1 << 18) / (double(size.width()) * size.height()));
     return megabytes <= 0 || share >= 1 ? size : size * (std::max(int(share * 8) - 1, 1) / 8.0);
 }
