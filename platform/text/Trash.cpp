@@ -96,7 +96,10 @@ bool HasRecycleBin(const QString& name)
     if (!trash)
         return false;
     const QString note = trash->folder + "/info/.room";
-    return WriteFile(note, "?") && RemoveFile(note);
+    QFile file; // not WriteFile, which waits for the disk: hundreds may be asked for at once
+    const bool hasRoom = OpenFile(file, note, QIODevice::WriteOnly | QIODevice::Unbuffered) && file.write("?") == 1;
+    RemoveFile(note);
+    return hasRoom;
 }
 
 bool SendToRecycleBin(const QString& name)
