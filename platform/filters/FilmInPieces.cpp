@@ -53,7 +53,8 @@ Time FilmInPieces::TakeInWhatWasBefore()
 {
     if (needsReader || !CanSeek() || mainStream < 0 || !NeedsReader())
         return 0;
-    const Time before = Time(reader->Before(*context->streams[mainStream]) * second);
+    const Time reached = fronts.contains(mainStream) ? fronts[mainStream].End : 0;
+    const Time before = reader->Before(*context->streams[mainStream], reached, timeLine.Shift());
     if (before < second)
         return 0;
     context->start_time = av_rescale_q(StartTime() - before, graphTime, { 1, AV_TIME_BASE });

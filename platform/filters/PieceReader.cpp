@@ -41,6 +41,19 @@ QByteArrayList LinesOf(const QByteArray& list)
 
 bool IsWhole(const QByteArray& list) { return list.contains("#EXT-X-ENDLIST"); }
 
+// The numbers of the pieces that follow a cut.
+std::vector<size_t> CutsIn(const QByteArray& list)
+{
+    std::vector<size_t> cuts;
+    size_t number = 0;
+    for (const QByteArray& line : LinesOf(list)) {
+        if (line + '\n' == cutTag && (cuts.empty() ? 0 : cuts.back()) < number)
+            cuts.push_back(number);
+        number += line.startsWith(pieceTag);
+    }
+    return cuts;
+}
+
 size_t PieceAt(const std::vector<double>& starts, double position)
 {
     return size_t(std::max<std::ptrdiff_t>(std::ranges::upper_bound(starts, position) - starts.begin(), 1) - 1);
@@ -151,14 +164,25 @@ bool PieceReader::IsNeededFor(const AVStream& stream)
     return isMp4 || hasSoundApart || (list && (HasGrown(*list) || list->Text.contains(cutTag)));
 }
 
-double PieceReader::Before(const AVStream& stream)
+// The latest piece tells it. Behind a cut that is still to come times are others; then the last one before it is asked.
+Time PieceReader::Before(const AVStream& stream, Time reached, Time shift)
 {
+    constexpr double longestPiece = 30, rounding = 0.5;
     const List* const list = Find(size_t(stream.id));
     const auto pieces = list && HasGrown(*list) ? PiecesIn(list->Text) : std::vector<double>();
-    parts.clear();
-    if (pieces.empty() || !Open(size_t(stream.id), pieces.back()) || !parts[0]->Next)
-        return 0;
-    return std::max(parts[0]->Early + pieces.back() - double(TimeOfNext(*parts[0])) / second, 0.0);
+    std::vector<size_t> cuts = list ? CutsIn(list->Text) : std::vector<size_t>();
+    const double added = cuts.empty() ? 0 : double(shift) / second;
+    for (size_t end = pieces.size(); end > 0; end = cuts.back(), cuts.pop_back()) {
+        const double last = pieces[end - 1], nextCut = end < pieces.size() ? pieces[end] : last + longestPiece;
+        parts.clear();
+        if (!Open(size_t(stream.id), last) || !parts[0]->Next)
+            return 0;
+        const double before = last + parts[0]->Early - double(TimeOfNext(*parts[0])) / second - added;
+        const double place = double(reached) / second + before;
+        if (cuts.empty() || (place > pieces[cuts.back()] - rounding && place < nextCut + rounding))
+            return std::max<Time>(Time(before * second), 0);
+    }
+    return 0;
 }
 
 bool PieceReader::HasGrown(const List& list) const

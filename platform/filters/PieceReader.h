@@ -14,8 +14,9 @@ public:
 
     bool IsNeededFor(const AVStream& stream);
 
-    // So many seconds a list that was still growing had before the place where the film was joined.
-    double Before(const AVStream& stream);
+    // So much a list that was still growing had before the place where the film was joined. The film has been read up
+    // to `reached`, and `shift` is added to the pieces' own times there.
+    Time Before(const AVStream& stream, Time reached, Time shift);
 
     // Looks in the first list that names the piece. Empty: none does, or it is the last one.
     QByteArray PieceBehind(const QByteArray& piece);

@@ -432,6 +432,32 @@ TEST(Pieces, OfAMatchOnTheAirAreSoughtFromWhereItWasJoined)
     }
 }
 
+// The film is joined at its last but one piece, and its first one comes again before the last.
+TEST(Pieces, OfAMatchOnTheAirAreSoughtRightlyBehindAnAdvertisement)
+{
+    Media("airing/list.m3u8", film + "-hls_segment_type mpegts");
+    QByteArray text = ReadFile(Folder() + "/airing/list.m3u8").value_or("");
+    const qsizetype first = text.indexOf("#EXTINF"), last = text.lastIndexOf("#EXTINF");
+    const QByteArray cut = "#EXT-X-DISCONTINUITY\n",
+                     piece = text.sliced(first, text.indexOf("#EXTINF", first + 1) - first);
+    text.insert(last, cut + piece + cut).replace("TYPE:VOD", "TYPE:EVENT").replace("#EXT-X-ENDLIST", "");
+    ASSERT_TRUE(WriteFile(Folder() + "/airing/list.m3u8", text));
+    const SmallServer server(FolderServer(Folder()));
+    for (const auto& [seen, what] : { std::pair(1, "before it"), std::pair(3, "in it"), std::pair(5, "behind it") }) {
+        SCOPED_TRACE(what);
+        auto [container, streams] = Film(server, "airing/list.m3u8");
+        ASSERT_TRUE(container);
+        PacketPtr packet;
+        do
+            packet = container->Read();
+        while (packet && container->TimeOf(*packet) < seen * second);
+        const auto place = container->Seek(second);
+        EXPECT_EQ(std::lround(double(place.value_or(0)) / second), 9);
+        packet = container->Read();
+        EXPECT_EQ(packet ? std::lround(double(container->TimeOf(*packet)) / second) : -1, 8);
+    }
+}
+
 // Pieces may be encrypted by their numbers.
 TEST(Pieces, KeepTheirNumbersAndKeys)
 {
