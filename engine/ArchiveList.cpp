@@ -47,16 +47,19 @@ std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is
 std::vector<TPlayListEntry> MediaIn(
     TArchiveEntry::TKind kind, const QString& archive, const QStringList& names, const QString& mask)
 {
+    QStringList shown;
     std::vector<std::pair<std::u16string, int>> order; // many archivers take files as the disk lists them: in none
-    for (int i = 0; i < names.size(); i++)
-        order.emplace_back(NaturalKey(names[i]), i);
+    for (int i = 0; i < names.size(); i++) {
+        shown += RecognizedName(names[i]);
+        order.emplace_back(NaturalKey(shown[i]), i);
+    }
     std::ranges::sort(order);
 
     std::vector<TPlayListEntry> entries;
     for (const auto& [key, i] : order) {
-        const QString name = NameInFolder(QString(names[i]).replace(u'\\', u'/'));
+        const QString name = NameInFolder(shown[i].replace(u'\\', u'/'));
         if (!name.isEmpty() && !ExtensionOfFile(name).isEmpty() && !IsPassedOver(name) && MatchesMask(name, mask))
-            entries.push_back({ TArchiveEntry { kind, archive, i }.Name(), RecognizedName(name) });
+            entries.push_back({ TArchiveEntry { kind, archive, i }.Name(), name });
     }
     return entries;
 }

@@ -1,5 +1,6 @@
 #include "engine/ArchiveList.h"
 
+#include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
 #include "tests/Media.h"
 #include "tests/RarFile.h"
@@ -24,6 +25,23 @@ TEST(ArchiveList, HoldsTheMediaOfAnArchiveSortedByName)
     EXPECT_EQ(list(zip), QStringList({ inZip + ",1 a.mp3", inZip + ",0 b.avi", inZip + ",3 d.MKV" }));
     EXPECT_EQ(list(rar), QStringList({ inRar + ",1 y.mp3", inRar + ",2 z.mkv" }));
     EXPECT_TRUE(list(folder + "/none.zip").isEmpty());
+}
+
+TEST(ArchiveList, SortsNamesInForeignCodePagesAsTheyAreShown)
+{
+    const QByteArray before = ProcessCodePage();
+    SetProcessCodePage("CP1251");
+    const auto restored = qScopeGuard([&] { SetProcessCodePage(before); });
+    TRarFile file;
+    const QStringList names { "Песни/Вечер на рейде.mp3", "Песни/Песня о друге.mp3", "Песни/Родина слышит.mp3",
+        "Песни/Тёмная ночь.mp3" };
+    for (const QString& name : names)
+        file.Add(BytesInCodePage(name, "CP866"), "words");
+    ASSERT_TRUE(WriteFile(Folder() + "/songs.rar", file.Ended()));
+    QStringList shown;
+    for (const TPlayListEntry& entry : EntriesOfListOrArchive(Folder() + "/songs.rar", "*.MP3"))
+        shown += "Песни/" + entry.ShownTitle();
+    EXPECT_EQ(shown, names);
 }
 
 TEST(ArchiveList, EachVolumeStandsForTheFirst)
