@@ -1,7 +1,18 @@
 #include "engine/StreamChoice.h"
 
+#include "engine/FileTypes.h"
+#include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
+#include "engine/Player.h"
 #include "engine/SoundTracks.h"
+
+static TrackFacts FactsOf(const TSoundTrack& track)
+{
+    const QString kind = "Audio/";
+    const QString title = track.Name.startsWith(kind) ? track.Name.mid(kind.size()) : track.Name;
+    return { title, track.Language, track.Flags };
+}
 
 void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
 {
@@ -10,9 +21,7 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
     for (const TSoundTrack& track : playback.SoundTracks()) {
         if (track.IsFirstOfFile)
             files.push_back(int(tracks.size()));
-        const QString kind = "Audio/";
-        const QString title = track.Name.startsWith(kind) ? track.Name.mid(kind.size()) : track.Name;
-        tracks.push_back({ title, track.Language, track.Flags });
+        tracks.push_back(FactsOf(track));
     }
     const bool isAdded = wishes.AddedFiles > 0 && files.size() > wishes.AddedFiles; // they come last
     const int best = isAdded          ? files[files.size() - wishes.AddedFiles]
@@ -21,4 +30,20 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
     playback.PlaySoundTrack(best >= 0 ? best
             : wishes.AudioIndex >= 0  ? wishes.AudioIndex
                                       : playback.RememberedSoundTrack);
+}
+
+void RememberSoundTrack(TPlayer& player, int index)
+{
+    player.Playback->RememberedSoundTrack = index;
+    const auto tracks = player.Playback->SoundTracks();
+    if (index >= std::ssize(tracks))
+        return;
+    player.Playback->RememberedPlace = PlaceInLanguage(tracks, index);
+    auto& chosen = player.Opening->Options.AudioChosenLang;
+    std::vector<TrackFacts> facts;
+    std::ranges::transform(tracks, std::back_inserter(facts), FactsOf);
+    // A film that doesn't tell its languages says nothing against the one chosen before.
+    const QString& language = tracks[size_t(index)].Language;
+    if (!language.isEmpty() || ChooseTrack(facts, SplitNames(chosen)) >= 0)
+        chosen.Set(language);
 }

@@ -4,6 +4,7 @@
 #include <QStringList>
 
 class TPlayback;
+struct TPlayer;
 
 struct TStreamWishes {
     QStringList AudioLangs; // best first, in any case
@@ -12,3 +13,6 @@ struct TStreamWishes {
 };
 
 void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);
+
+// A person has chosen this one. Later films begin with theirs in its language, over a restart too, or of its number.
+void RememberSoundTrack(TPlayer& player, int index);

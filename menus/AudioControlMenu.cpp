@@ -4,11 +4,10 @@
 #include "core/texts/LanguageTexts.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
-#include "engine/Opening.h"
-#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
+#include "engine/StreamChoice.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/AudioEffectRows.h"
@@ -34,11 +33,7 @@ QString NameOf(const TSoundTrack& track, int index)
 void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
     player.Playback->PlaySoundTrack(index);
-    player.Playback->RememberedSoundTrack = index;
-    if (const auto tracks = player.Playback->SoundTracks(); index < std::ssize(tracks)) {
-        player.Playback->RememberedPlace = PlaceInLanguage(tracks, index);
-        player.Opening->Options.AudioChosenLang.Set(tracks[size_t(index)].Language);
-    }
+    RememberSoundTrack(player, index);
     player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 

@@ -2,10 +2,9 @@
 #include "commands/ScreenMessages.h"
 #include "core/texts/LanguageTexts.h"
 #include "engine/EngineHost.h"
-#include "engine/Opening.h"
-#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
+#include "engine/StreamChoice.h"
 #include "engine/StreamFacts.h"
 #include "filterbase/graph/GraphTools.h"
 #include "filterbase/graph/MediaTypes.h"
@@ -49,10 +48,8 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
             || (Query<IAMStreamSelect>(each.Switcher) == streams && each.Input == index);
     });
     if (track != tracks.end()) { // it may need other decoders
-        player.Playback->RememberedSoundTrack = int(track - tracks.begin());
-        player.Playback->RememberedPlace = PlaceInLanguage(tracks, player.Playback->RememberedSoundTrack);
+        RememberSoundTrack(player, int(track - tracks.begin()));
         player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
-        player.Opening->Options.AudioChosenLang.Set(track->Language);
     } else if (const Result result = streams->Enable(index); Succeeded(result)) {
         ReadStreamFacts(*player.Playback->Graph(), player.Now);
     } else {

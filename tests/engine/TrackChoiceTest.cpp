@@ -1,6 +1,7 @@
 // Which of a film's tracks play first, whoever takes it apart.
 #include "engine/OpeningOptions.h"
 #include "engine/SoundTracks.h"
+#include "engine/StreamChoice.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/engine/Bench.h"
 
@@ -122,4 +123,22 @@ TEST(TrackChoice, AChosenLanguageHoldsForLaterFilms)
     bench.Opening->PlayEntry(commented);
     ASSERT_TRUE(bench.Plays(commented));
     EXPECT_EQ(ChosenSound(bench), 0);
+}
+
+TEST(TrackChoice, AFilmWithoutLanguagesLeavesTheChosenOne)
+{
+    const QString film = ManyTracks("film.mkv", "srt");
+    const QString silentAboutIt =
+        Media("choice/old.avi", "-f lavfi -i testsrc=s=64x36:r=10:d=2 -f lavfi -i sine=d=2 -map 0 -map 1 -map 1");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    RememberSoundTrack(bench.Player, 0);
+    bench.Opening->PlayEntry(silentAboutIt);
+    ASSERT_TRUE(bench.Plays(silentAboutIt));
+    RememberSoundTrack(bench.Player, 1);
+    EXPECT_EQ(bench.Opening->Options.AudioChosenLang.Value(), "jpn");
+    bench.Opening->PlayEntry(silentAboutIt);
+    EXPECT_TRUE(bench.Plays(silentAboutIt));
+    EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; })) << "there its number holds";
 }
