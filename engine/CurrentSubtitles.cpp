@@ -93,7 +93,11 @@ void TCurrentSubtitles::RememberLanguage()
     std::unique_lock hold(SubtitleLock());
     const QString language = Set().ShownLanguage();
     const bool isOverFile = Set().HasNamelessFile();
+    const bool isTold = std::ranges::any_of(Set().Tracks,
+        [](const auto& track) { return track->IsStream || track->NamesClasses || !track->FileClass.isEmpty(); });
     hold.unlock();
+    if (!isTold) // such a film says nothing against the language chosen before
+        return;
     auto& options = settings.Options().Get<TCaptionOptions>();
     options.ChosenLang.Set(language);
     options.ChosenTrack.Set(Set().CurrentNumber());

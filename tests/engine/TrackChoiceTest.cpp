@@ -2,6 +2,7 @@
 #include "engine/OpeningOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamChoice.h"
+#include "platform/text/FileName.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/engine/Bench.h"
 
@@ -134,10 +135,15 @@ TEST(TrackChoice, AFilmWithoutLanguagesLeavesTheChosenOne)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     RememberSoundTrack(bench.Player, 0);
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = 3; });
+    bench.Subtitles->RememberLanguage();
+    ASSERT_TRUE(WriteFile(WithExtension(silentAboutIt, u".srt"), "1\n00:00:00,000 --> 00:00:09,000\nline\n"));
     bench.Opening->PlayEntry(silentAboutIt);
     ASSERT_TRUE(bench.Plays(silentAboutIt));
     RememberSoundTrack(bench.Player, 1);
+    bench.Subtitles->RememberLanguage();
     EXPECT_EQ(bench.Opening->Options.AudioChosenLang.Value(), "jpn");
+    EXPECT_EQ(bench.Player.Options<TCaptionOptions>().ChosenLang.Value(), "kor");
     bench.Opening->PlayEntry(silentAboutIt);
     EXPECT_TRUE(bench.Plays(silentAboutIt));
     EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; })) << "there its number holds";
