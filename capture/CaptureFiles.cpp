@@ -3,6 +3,7 @@
 #include "capture/CaptureOptions.h"
 #include "capture/television/Television.h"
 #include "core/AppPaths.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "engine/UrlHistory.h"
@@ -72,6 +73,8 @@ QString SafeFileName(const QString& text)
 
 QString TitleOfMedia(const QString& fileName)
 {
+    if (const auto entry = ParseArchiveEntry(fileName))
+        return TitleOfMedia(entry->Archive);
     if (!IsWebAddress(fileName))
         return SafeFileName(WithExtension(NameInFolder(fileName), u""));
     static const QRegularExpression port("^([^/]*//[^/]*):[0-9]+(?=/|$)");

@@ -207,6 +207,7 @@ TEST(Snapshots, PixelsThatArentSquareBecomeSo)
 TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
 {
     EXPECT_EQ(TitleOfMedia("/films/a.b.mkv"), "a.b");
+    EXPECT_EQ(TitleOfMedia("zip:///home/me/a.b.zip,3"), "a.b");
     EXPECT_EQ(TitleOfMedia("http://me:secret@host/a/b.mkv").remove("me@"), "host a b");
     EXPECT_EQ(TitleOfMedia("http://home:8096/videos/b.mkv"), "home videos b");
     EXPECT_EQ(TitleOfMedia(NameFromNative("/films/\xC3\xDF\xBE\xEF.mkv")), "추억"); // new names are UTF-8
