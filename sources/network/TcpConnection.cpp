@@ -74,6 +74,15 @@ std::vector<TAddress> LookUp(const QByteArray& host, int port, int flags)
     return found;
 }
 
+// A machine that was asleep doesn't know that the server has given it up, unless it asks.
+void AskInSilence(int socket)
+{
+    constexpr int on = 1, after = 10, again = 10; // seconds
+    setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &on, sizeof on);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &after, sizeof after);
+    setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &again, sizeof again);
+}
+
 // A name server may take its time, and can't be called off: whoever waits for it can.
 struct TLookUp {
     TEvent IsDone;
@@ -170,6 +179,8 @@ bool TTcpConnection::Connect(const QByteArray& host, int port)
     }
     for (size_t i = 1; i < attempts.size(); i++)
         close(attempts[i].fd);
+    if (socket >= 0)
+        AskInSilence(socket);
     return socket >= 0;
 }
 
