@@ -118,16 +118,23 @@ QRect WithoutPanels(Display* display, const QRect& monitor)
     return room;
 }
 
+// An owner that was hidden appears on the workspace that is seen. Some window managers leave its tools on the old one.
 void TellToolsOf(const QWidget& owner, bool isThere)
 {
     Display* display = ServerConnection();
+    if (!display)
+        return;
+    const auto workspace = WindowProperty(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP");
     for (QWindow* tool : QGuiApplication::topLevelWindows()) {
-        if (!display || !tool->isVisible() || tool->transientParent() != owner.windowHandle())
+        if (!tool->isVisible() || tool->transientParent() != owner.windowHandle())
             continue;
-        if (isThere)
-            XSetTransientForHint(display, tool->winId(), owner.winId());
-        else
+        if (!isThere) {
             XDeleteProperty(display, tool->winId(), XA_WM_TRANSIENT_FOR);
+            continue;
+        }
+        XSetTransientForHint(display, tool->winId(), owner.winId());
+        if (QWidget* window = QWidget::find(tool->winId()); window && !workspace.empty())
+            Ask(*window, "_NET_WM_DESKTOP", long(workspace[0]));
     }
 }
 
