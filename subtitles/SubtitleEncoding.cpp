@@ -148,6 +148,8 @@ QByteArray LikelyPage(const QByteArray& guess, QByteArrayView bytes)
     const auto isWindowsSign = [](char c) { return IsLetter(c) && uchar(c) < 0xA0; };
     if (guess == "IBM852" && 2 * std::ranges::count_if(bytes, isDosLetter) < std::ranges::count_if(bytes, IsLetter))
         return {}; // letters of Windows, which are capitals there
+    if (guess == "KOI8-R" && std::ranges::none_of(bytes, [](char c) { return uchar(c) >= 0xE0; }))
+        return "CP1251"; // all in capitals, which are small letters there
     const bool isWindows = std::ranges::any_of(bytes, isWindowsSign);
     if (guess == "WINDOWS-1250" && !isWindows && (bytes.contains('\xB1') || bytes.contains('\xB6')))
         return "ISO-8859-2"; // Polish letters, which are signs there
