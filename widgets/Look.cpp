@@ -121,6 +121,8 @@ public:
             return false;
         if (hint == SH_Menu_Scrollable) // rather than a second column with the last row
             return true;
+        if (hint == SH_ItemView_ActivateItemOnSingleClick) // KDE's wish, for files. Who looks at a row would use it
+            return false;
         return QProxyStyle::styleHint(hint, option, widget, more);
     }
 
