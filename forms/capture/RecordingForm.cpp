@@ -134,7 +134,6 @@ void TRecordingForm::AddButtons(const char* startName, const TMessage& query)
     Buttons(
         { { startName, {}, Stay, [this] { StartOrStop(); } }, { "CloseButton", "닫기", Stay, [this] { close(); } } });
     startButton = &Button(startName);
-    startButton->setFocus();
     ProposeTarget();
     EnableChoices();
     Refresh();
@@ -226,6 +225,8 @@ void TRecordingForm::reject()
 void TRecordingForm::showEvent(QShowEvent* event)
 {
     Refresh();
+    if (!event->spontaneous())
+        startButton->setFocus();
     TDialog::showEvent(event);
 }
 

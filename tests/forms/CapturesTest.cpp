@@ -1,9 +1,10 @@
 #include "forms/capture/Captures.h"
 
 #include "capture/CaptureOptions.h"
+#include "forms/capture/RecordingForm.h"
 #include "tests/engine/Bench.h"
 
-#include <QWidget>
+#include <QPushButton>
 
 TEST(Captures, SoundIsRecordedWithEveryItemThoughNobodyHasOpenedTheWindow)
 {
@@ -22,4 +23,21 @@ TEST(Captures, SoundIsRecordedWithEveryItemThoughNobodyHasOpenedTheWindow)
         ASSERT_TRUE(bench.IsAtLeast(second));
     }
     EXPECT_GT(QFileInfo(Folder() + "/recorded/song.wav").size(), 48'000);
+}
+
+TEST(Captures, EnterStartsARecordingAlsoInAWindowThatWasClosed)
+{
+    Bench bench;
+    QWidget window;
+    bench.Player.Window = &window;
+    TCaptures captures(bench.Player);
+    TRecordingForm& form = captures.ClipCaptureForm();
+    for (int opened = 0; opened < 2; opened++) {
+        form.Show();
+        EXPECT_EQ(form.focusWidget(), form.findChild<QPushButton*>("TntButton1"));
+        auto* closes = form.findChild<QPushButton*>("CloseButton");
+        closes->setFocus();
+        closes->click();
+        EXPECT_FALSE(form.isVisible());
+    }
 }
