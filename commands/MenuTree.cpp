@@ -259,6 +259,8 @@ void TMenuTree::PopupSubMenuAt(const TMenuNode& menu, QWidget* control)
     Fill(*shown, menu);
     if (PopsUp)
         PopsUp(*shown, control);
+    if (control) // its rows may use the window that it stands in
+        QObject::connect(control, &QObject::destroyed, shown, &QMenu::close);
     const bool isWindowMenu = menu.Name == u"MainMenu" || menu.Name == u"SystemMenu";
     shown->popup(control && !isWindowMenu ? control->mapToGlobal(QPoint(0, control->height())) : QCursor::pos());
 }

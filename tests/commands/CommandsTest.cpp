@@ -185,6 +185,16 @@ TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
     EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
 }
 
+// Or its rows would use a window that is no more.
+TEST_F(Commands, AMenuClosesWithTheButtonThatOpenedIt)
+{
+    auto button = std::make_unique<QWidget>();
+    Menus.PopupSubMenuAt(Menus.Root(), button.get());
+    EXPECT_TRUE(Menus.IsMenuOpen());
+    button.reset();
+    EXPECT_FALSE(Menus.IsMenuOpen());
+}
+
 // Desktops that show the tray's menu by themselves open no empty submenu, and ask for its rows only then.
 TEST_F(Commands, ASubmenuIsNeverEmpty)
 {
