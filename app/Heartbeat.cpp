@@ -50,6 +50,7 @@ void THeartbeat::Stop()
     qApp->removeEventFilter(this);
     timer.stop();
     screenSaver.Prevent(false);
+    screenSaver.PreventSleep(false);
     ShowMouse(true);
 }
 
@@ -136,8 +137,10 @@ void THeartbeat::KeepScreenLit()
 {
     const TNowPlaying& now = player.Now;
     const bool isWatched = now.IsFilm || player.Visuals->IsRunning();
-    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && isWatched && !window.isMinimized()
-        && !player.Frame->IsMinimumSize());
+    const bool staysLit =
+        options.PreventScrSave && now.IsRunning && isWatched && !window.isMinimized() && !player.Frame->IsMinimumSize();
+    screenSaver.Prevent(staysLit);
+    screenSaver.PreventSleep(now.IsRunning && !staysLit);
 }
 
 // Once for each item, and never in the place of another message. Who doesn't want to be told what starts doesn't want

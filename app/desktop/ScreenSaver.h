@@ -1,22 +1,24 @@
-// Keeps the screen lit while a film plays.
+// Keeps the screen lit while a film plays, and the computer awake while music does.
 #pragma once
 
 #include <QElapsedTimer>
 
 #include <memory>
-#include <optional>
 
 class TScreenSaver {
 public:
-    ~TScreenSaver() { Prevent(false); }
+    TScreenSaver();
+    ~TScreenSaver();
 
-    void Prevent(bool on); // as often as wanted
+    // As often as wanted.
+    void Prevent(bool on);
+    void PreventSleep(bool on); // which a lit screen prevents too
 
 private:
-    void AskDesktop(bool on);
+    class TRequest;
+
     void ResetServer();
 
-    bool isPrevented = false;
+    std::unique_ptr<TRequest> lit, awake, awakeInGnome;
     QElapsedTimer sinceReset;
-    std::shared_ptr<std::optional<uint>> cookie; // the desktop's, once it has answered
 };

@@ -329,7 +329,14 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     const QString song = Media("panel/song.mp3",
         "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic"
         " -metadata title=Song -metadata artist=Ann -metadata album=Red");
+    QProcess requests;
+    requests.start("dbus-monitor", { "member='Inhibit'" });
+    ASSERT_TRUE(requests.waitForReadyRead());
     Player.Opening->PlayEntry(song);
+    QByteArray asked;
+    EXPECT_TRUE(Until([&] {
+        return (asked += requests.readAllStandardOutput()).contains("destination=org.gnome.SessionManager");
+    })) << "the computer would sleep in the middle of a long list";
     const QStringList all { "metadata", "--format", "{{artist}}, {{album}}, {{title}}, {{duration(mpris:length)}}" };
     EXPECT_TRUE(Until([&] { return run(all) == "Ann, Red, Song, 1:00"; })) << run(all).toStdString();
     EXPECT_TRUE(Until([&] {
@@ -368,7 +375,7 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     Player.Options<TCommandOptions>().UseMultimediaKeyBoard.Set(false);
     Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(false);
     EXPECT_EQ(run({ "status" }), "") << "then it is gone";
-    for (QProcess* tool : { &follower, &clock }) {
+    for (QProcess* tool : { &follower, &clock, &requests }) {
         tool->kill();
         tool->waitForFinished();
     }
