@@ -254,17 +254,28 @@ static bool FitsChoice(const TPlayback& playback, const QString& language)
         && PlaceInLanguage(tracks, number) == playback.RememberedPlace;
 }
 
+// Then the number of the chosen track is all there is to go by. Among languages it would bring any other one.
+static bool TellsNoLanguage(const TPlayback& playback)
+{
+    const auto tracks = playback.SoundTracks();
+    const int number = playback.RememberedSoundTrack;
+    return number >= 0 && number < std::ssize(tracks) && tracks[size_t(number)].Language.isEmpty();
+}
+
 TStreamWishes TOpening::StreamWishes() const
 {
+    const bool fits = FitsChoice(*player.Playback, Options.AudioChosenLang);
     TStreamWishes wishes;
     if (player.Playback->RememberedSoundTrack < 0)
         wishes.AddedFiles = size_t(soundFiles.size());
     if (Options.AudioStreamUsingLang)
         wishes.AudioLangs = SplitNames(Options.AudioStreamLang);
-    else if (!Options.AudioStreamUsingIndex && !FitsChoice(*player.Playback, Options.AudioChosenLang))
+    else if (!Options.AudioStreamUsingIndex && !fits)
         wishes.AudioLangs = SplitNames(Options.AudioChosenLang);
     if (Options.AudioStreamUsingIndex)
         wishes.AudioIndex = Options.AudioStreamIndex - 1;
+    else if (fits || TellsNoLanguage(*player.Playback))
+        wishes.AudioIndex = player.Playback->RememberedSoundTrack;
     return wishes;
 }
 

@@ -27,9 +27,7 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
     const int best = isAdded          ? files[files.size() - wishes.AddedFiles]
         : wishes.AudioLangs.isEmpty() ? -1
                                       : ChooseTrack(tracks, wishes.AudioLangs);
-    playback.PlaySoundTrack(best >= 0 ? best
-            : wishes.AudioIndex >= 0  ? wishes.AudioIndex
-                                      : playback.RememberedSoundTrack);
+    playback.PlaySoundTrack(best >= 0 ? best : wishes.AudioIndex);
 }
 
 void RememberSoundTrack(TPlayer& player, int index)

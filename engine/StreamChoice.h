@@ -9,10 +9,11 @@ struct TPlayer;
 struct TStreamWishes {
     QStringList AudioLangs; // best first, in any case
     size_t AddedFiles = 0;  // more sound, behind that of the item: the first of them is heard
-    int AudioIndex = -1;    // when no language fits: 0 is the first sound track; -1: the remembered one, or the file's
+    int AudioIndex = -1;    // when no language fits: 0 is the first sound track; -1: the file's own choice
 };
 
 void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);
 
-// A person has chosen this one. Later films begin with theirs in its language, over a restart too, or of its number.
+// A person has chosen this one. Later films begin with theirs in its language, over a restart too, or, where they tell
+// none, with that of its number.
 void RememberSoundTrack(TPlayer& player, int index);

@@ -147,4 +147,9 @@ TEST(TrackChoice, AFilmWithoutLanguagesLeavesTheChosenOne)
     bench.Opening->PlayEntry(silentAboutIt);
     EXPECT_TRUE(bench.Plays(silentAboutIt));
     EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; })) << "there its number holds";
+
+    bench.Opening->Options.AudioChosenLang.Set("rus");
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(ChosenSound(bench), 2) << "the film's own choice, not any language of that number";
 }
