@@ -16,8 +16,10 @@
 #include "video/presenters/Presenter.h"
 #include "video/transform/VideoFilterSettings.h"
 
+#include <QBuffer>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 #include <QScreen>
 #include <QTime>
 #include <QWidget>
@@ -160,8 +162,16 @@ void TSnapshots::SaveAtOnce(bool scaleToWindow)
 void TSnapshots::CopyToClipboard(bool scaleToWindow)
 {
     CaptureCurrentFrame(scaleToWindow, [this](const TPixels& picture, const QString&) -> TThen {
-        return [this, image = picture.Image().convertToFormat(QImage::Format_RGB888)] {
-            QGuiApplication::clipboard()->setImage(image);
+        const QImage image = picture.Image().convertToFormat(QImage::Format_RGB888);
+        // Others ask for PNG and wait a few seconds. Qt would pack it only then, while the player stands still.
+        constexpr int packedQuickly = 90;
+        QBuffer png;
+        image.save(&png, "PNG", packedQuickly);
+        return [this, image, bytes = png.data()] {
+            auto* copied = new QMimeData;
+            copied->setImageData(image);
+            copied->setData("image/png", bytes);
+            QGuiApplication::clipboard()->setMimeData(copied);
             player.Host->ShowMessage(captureClipboardMsg);
         };
     });

@@ -10,6 +10,7 @@
 #include <QCheckBox>
 #include <QClipboard>
 #include <QDir>
+#include <QMimeData>
 
 static QString Out(const TTrial& trial) { return Folder() + "/captured-" + trial.Name + '/'; }
 
@@ -46,7 +47,11 @@ static TDemand SavesPicture(bool isScaled)
 
 static TDemand CopiesPicture(bool isScaled)
 {
-    return Becomes([=](TTrial& trial) { return IsWide(trial, QApplication::clipboard()->image(), isScaled); });
+    return Becomes([=](TTrial& trial) {
+        const QMimeData* copied = QApplication::clipboard()->mimeData();
+        return copied && IsWide(trial, QApplication::clipboard()->image(), isScaled)
+            && IsWide(trial, QImage::fromData(copied->data("image/png")), isScaled); // others don't wait for it
+    });
 }
 
 static void InLargerWindow(TTrial& trial)
