@@ -22,8 +22,13 @@ std::mutex filesLock; // one worker at a time changes them
 
 constexpr const char *installedOpener = "vantorel.desktop", *builtOpener = "vantorel-built.desktop";
 
-// An installed player came with all of this.
-bool IsInstalled() { return !SharedFolder().isEmpty(); }
+QString EntryOf(const QString& program) // empty: it isn't there
+{
+    return QStandardPaths::locate(QStandardPaths::ApplicationsLocation, program);
+}
+
+// An installed player came with all of this. Desktops don't see that under a prefix such as /opt/vantorel.
+bool IsInstalled() { return !SharedFolder().isEmpty() && !EntryOf(installedOpener).isEmpty(); }
 
 // A player that was only built must never stand in the place of an installed one, which may come or go at any time.
 QByteArray Opener() { return IsInstalled() ? installedOpener : builtOpener; }
@@ -121,11 +126,6 @@ QByteArray Hidden(QByteArray entry)
 {
     constexpr const char* mark = "\nNoDisplay=true";
     return entry.contains(mark) ? entry : entry.replace("\nIcon=", QByteArray(mark) + "\nIcon=");
-}
-
-QString EntryOf(const QString& program) // empty: it isn't there
-{
-    return QStandardPaths::locate(QStandardPaths::ApplicationsLocation, program);
 }
 
 // ---- who opens what -------------------------------------------------------------------------------

@@ -116,3 +116,18 @@ TEST_F(FileAssociations, WhatTheSystemGivesToAnInstalledPlayerCanGoToTheNext)
     EXPECT_EQ(SaveAssociations({ { matroska, true } }), "");
     EXPECT_TRUE(HasFilms());
 }
+
+TEST_F(FileAssociations, APlayerInstalledWhereDesktopsDontLookEntersItself)
+{
+    const QString prefix = ConfigHome() + "opt/";
+    SetFoldersForTests(prefix + "lib/vantorel", UserFolder());
+    MakeFolders(prefix + "lib/vantorel");
+    MakeFolders(prefix + "share/vantorel");
+    MakeFolders(prefix + "share/applications");
+    WriteFile(prefix + "share/applications/vantorel.desktop", "[Desktop Entry]\nName=Unseen\n");
+    qputenv("XDG_DATA_DIRS", "/usr/share");
+    EXPECT_EQ(RegisterOwnFileTypes({}), "");
+    EXPECT_EQ(SaveAssociations({ { matroska, true } }), "");
+    EXPECT_TRUE(HasFilms());
+    EXPECT_EQ(ListAssociations({ "MKV" }).at(0).Program, "The Vantorel");
+}
