@@ -52,13 +52,22 @@ struct ListedLine {
     auto operator<=>(const ListedLine&) const = default;
 };
 
-// In the order of the file.
+// Those that may still be seen at the key frame, and the last one before, where "Previous subtitle line" goes. In the
+// order of the file.
 std::vector<ListedLine> ListLines(
-    const Container& container, Time from, Time to, const std::vector<LongSubtitle>& longOnes)
+    const Container& container, Time from, Time keyFrame, const std::vector<LongSubtitle>& lasting)
 {
+    const Time to = keyFrame + disorder;
+    const auto isOver = [&](Time start) {
+        const auto isThis = [start](const LongSubtitle& line) { return line.start == start; };
+        const auto runsOn = [&](const LongSubtitle& line) {
+            return isThis(line) && line.end > keyFrame + container.StartTime();
+        };
+        return std::ranges::any_of(lasting, isThis) && std::ranges::none_of(lasting, runsOn);
+    };
     std::vector<ListedLine> lines;
     for (AVStream* stream : container.Streams()) {
-        for (const LongSubtitle& line : longOnes) {
+        for (const LongSubtitle& line : lasting) {
             const Time start = line.start - container.StartTime(), end = line.end - container.StartTime();
             if (!IsShown(stream) || start >= from || end <= to)
                 continue;
@@ -68,13 +77,22 @@ std::vector<ListedLine> ListLines(
                 lines.push_back({ entry->pos, start, stream->index, stamp });
         }
         const int64_t first = av_rescale_q(from + container.StartTime(), graphTime, stream->time_base);
+        const AVCodecDescriptor* about = avcodec_descriptor_get(stream->codecpar->codec_id);
+        const bool isText = about && (about->props & AV_CODEC_PROP_TEXT_SUB); // pictures may use those of earlier ones
+        std::optional<ListedLine> last;
         int index = IsShown(stream) ? av_index_search_timestamp(stream, first, AVSEEK_FLAG_ANY) : -1;
         while (const AVIndexEntry* entry = avformat_index_get_entry(stream, index++)) {
             const Time start = av_rescale_q(entry->timestamp, stream->time_base, graphTime) - container.StartTime();
             if (start > to)
                 break;
-            lines.push_back({ entry->pos, start, stream->index, entry->timestamp });
+            const ListedLine line { entry->pos, start, stream->index, entry->timestamp };
+            if (isText && isOver(start + container.StartTime()))
+                last = line;
+            else
+                lines.push_back(line);
         }
+        if (last)
+            lines.push_back(*last);
     }
     std::ranges::sort(lines);
     return lines;
@@ -102,10 +120,10 @@ bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles
 }
 
 // Only the clusters that hold a line are read, each as far as its last one: the film between them may be 100 MB.
-bool ReadListed(Container& container, Time from, Time to, const std::vector<LongSubtitle>& longOnes,
+bool ReadListed(Container& container, Time from, Time keyFrame, const std::vector<LongSubtitle>& lasting,
     std::vector<PacketPtr>& subtitles)
 {
-    const std::vector<ListedLine> lines = ListLines(container, from, to, longOnes);
+    const std::vector<ListedLine> lines = ListLines(container, from, keyFrame, lasting);
     for (size_t i = 0; i < lines.size(); i++) {
         const ListedLine& line = lines[i];
         if (i + 1 < lines.size() && lines[i + 1].Cluster == line.Cluster)
@@ -230,19 +248,19 @@ std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
             scout = container.Twin();
         if (isFar && scout && isNew)
             scout->Follow(container);
-        if (container.ListsSubtitles() && !longOnes)
-            longOnes = readLongOnes ? readLongOnes(lookBack) : std::vector<LongSubtitle>();
+        if (container.ListsSubtitles() && !lasting)
+            lasting = readLongOnes ? readLongOnes(0) : std::vector<LongSubtitle>();
         bool givesWay = false;
         const auto asks = [&] { return !(givesWay = !mayGoOn()); };
         const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets, !isNew, asks)
-            : container.ListsSubtitles() ? ReadListed(container, from, to, *longOnes, packets)
+            : container.ListsSubtitles() ? ReadListed(container, from, keyFrame, *lasting, packets)
                                          : ReadAll(container, from, to, packets);
         isUnderWay = givesWay;
         if (givesWay)
             return {};
         if (!isWhole) { // it may have been interrupted
             readFor = 0;
-            longOnes.reset();
+            lasting.reset();
         }
         if (!isFar)
             container.Seek(keyFrame);

@@ -36,9 +36,9 @@ public:
     void FindLongOnesWith(LongSubtitlesReader reader) { readLongOnes = std::move(reader); }
 
     // The container has gone to this key frame, and stands there again afterwards. The packets are those of the
-    // selected streams from the seconds before it, and the known long ones that still run. A server isn't asked for
-    // them: that would hold up every seek. Where they are far, it asks now and then whether it may go on. Nothing: it
-    // mayn't, and the next call does.
+    // selected streams from the seconds before it, without those that are known to be over, and the known long ones
+    // that still run. A server isn't asked for them: that would hold up every seek. Where they are far, it asks now and
+    // then whether it may go on. Nothing: it mayn't, and the next call does.
     std::optional<std::vector<PacketPtr>> Before(
         Container& container, Time keyFrame, const std::function<bool()>& mayGoOn = [] { return true; });
 
@@ -48,8 +48,8 @@ public:
 private:
     std::unique_ptr<Container> scout; // looks for them then
     LongSubtitlesReader readLongOnes;
-    std::optional<std::vector<LongSubtitle>> longOnes;
-    std::vector<PacketPtr> packets; // of the last time: steps of single pictures read nothing
+    std::optional<std::vector<LongSubtitle>> lasting; // all whose length is known
+    std::vector<PacketPtr> packets;                   // of the last time: steps of single pictures read nothing
     Time readFor = 0;
     bool isUnderWay = false; // the scout, where it gave way
 };

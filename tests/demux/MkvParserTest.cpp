@@ -122,10 +122,11 @@ TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
 TEST(MkvParser, TellsTheMachinesSplitterOfLongSubtitles)
 {
     const QString lines = Folder() + "/lasting.srt";
-    Shell(
-        "cat > '" + lines + "'", "1\n00:00:05,000 --> 00:00:45,000\nsign\n\n2\n00:00:12,000 --> 00:00:14,000\nword\n");
-    const QString film =
-        Media("lasting.mkv", "-f lavfi -i color=s=64x64:r=2:d=60 -i '" + lines + "' -c:s srt -c:v rawvideo");
+    Shell("cat > '" + lines + "'",
+        "1\n00:00:05,000 --> 00:00:45,000\nsign\n\n2\n00:00:12,000 --> 00:00:14,000\nword\n\n"
+        "3\n00:00:32,000 --> 00:00:34,000\nover\n\n4\n00:00:37,000 --> 00:00:38,000\nlast\n");
+    const QString film = Media("lasting.mkv",
+        "-f lavfi -i color=s=64x64:r=2:d=60 -i '" + lines + "' -c:s srt -c:v rawvideo -cluster_time_limit 1000");
     const auto reader = std::make_shared<CountingReader>(BytesOfFile(film));
     Result result = S_OK;
     const auto container = Container::Open(reader, film, result);
@@ -133,7 +134,7 @@ TEST(MkvParser, TellsTheMachinesSplitterOfLongSubtitles)
     container->Select({ 0, 1 });
     EarlierSubtitles earlier;
     earlier.FindLongOnesWith(NamesOfMkv(reader).longSubtitles);
-    for (const auto& [at, expected] : { std::pair(40, "sign"), { 50, "" } }) {
+    for (const auto& [at, expected] : { std::pair(40, "sign last"), { 50, "" } }) {
         container->Seek(at * second);
         QByteArrayList found;
         const auto packets = earlier.Before(*container, at * second).value();
