@@ -524,7 +524,7 @@ void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
 
     if (job->IsWritten && job->Written)
         job->Written();
-    if (!job->IsWritten && SaveFailed)
+    if (!job->IsWritten && !saved.IsDefault() && SaveFailed) // nobody has asked for that to be stored
         SaveFailed(job->Error);
 }
 

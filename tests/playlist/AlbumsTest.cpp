@@ -242,6 +242,17 @@ TEST_F(Albums, LoseNothingToAFileThatCannotBeWritten)
     EXPECT_EQ(Files(), "/one");
 }
 
+TEST_F(Albums, NobodyIsToldThatTheDefaultListWentIntoTheSettings)
+{
+    MakeFolders(folder + "Default.vpl"); // no file can take its place
+    list->AddEntry({ "/one" });
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(failures, 0);
+    Restart();
+    EXPECT_EQ(Files(), "/one");
+}
+
 TEST_F(Albums, KeepWhatSomebodyElseAddedToTheirFile)
 {
     WriteFile(folder + "a.m3u", "/one\n");
