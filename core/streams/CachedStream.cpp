@@ -28,11 +28,13 @@ qint64 TCachedStream::size() const
     const auto now = std::chrono::steady_clock::now();
     std::unique_lock hold(lock);
     if (now >= lookUpAt) {
+        // Elsewhere the next answer will do: a slow source mustn't hold up what was read ahead.
+        const bool isNeeded = lookUpAt == decltype(lookUpAt)() || position >= knownSize;
         lookUpAt = now + 2s;
         if (worker.joinable()) {
             isSizeWanted = true;
             changed.notify_all();
-            changed.wait(hold, [this] { return !isSizeWanted; });
+            changed.wait(hold, [&] { return !isSizeWanted || !isNeeded; });
         } else {
             knownSize = source->size();
         }

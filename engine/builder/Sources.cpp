@@ -321,8 +321,8 @@ void OfferSplitters(TCustomGraphBuilder& builder, const TFacts& facts)
 // In MiB, by where the file lies.
 int CacheFor(const TFacts& facts)
 {
-    constexpr int64_t discs[] = { 0x9660, 0x15013346 };                // ISO 9660, UDF
-    constexpr int64_t networks[] = { 0x6969, 0xFE534D42, 0xFF534D42 }; // NFS, SMB, CIFS
+    constexpr int64_t discs[] = { 0x9660, 0x15013346 };                            // ISO 9660, UDF
+    constexpr int64_t networks[] = { 0x6969, 0xFE534D42, 0xFF534D42, 0x65735546 }; // NFS, SMB, CIFS, FUSE
     const O& options = facts.Options;
     if (!options.UseCacheCDFile && !options.UseCacheNetFile && !options.UseCacheNorFile)
         return 0;

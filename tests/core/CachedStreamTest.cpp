@@ -38,11 +38,14 @@ public:
 
     std::atomic<int> Reads = 0;
     std::atomic<bool> Fails = false;
+    std::atomic<bool> Hangs = false; // but for the first bytes
 
 protected:
     qint64 readData(char* data, qint64 length) override
     {
         Reads++;
+        if (at > 0)
+            Hangs.wait(true);
         if (Fails) {
             setErrorString("gone");
             return -1;
@@ -117,6 +120,28 @@ TEST(CachedStream, ALiveSourceGoesForwardsOnly)
     EXPECT_EQ(stream.read(1000), bytes.mid(900000, 1000));
     EXPECT_FALSE(stream.seek(5));
     EXPECT_EQ(stream.read(1000), bytes.mid(901000, 1000));
+}
+
+TEST(CachedStream, GivesWhatItHasWhileItsSourceHangs)
+{
+    auto source = std::make_unique<TSource>(Noise(1 << 20));
+    TSource& hanging = *source;
+    hanging.Hangs = true;
+    TCachedStream stream(std::move(source), 65536);
+    EXPECT_EQ(stream.size(), 1 << 20);
+    EXPECT_EQ(stream.read(10), Noise(1 << 20).first(10));
+    std::this_thread::sleep_for(std::chrono::milliseconds(2100)); // it looks up the size again
+    std::atomic<bool> isReleased = false;
+    const std::jthread rescue([&](std::stop_token stop) {
+        for (int i = 0; i < 100 && !stop.stop_requested(); i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        isReleased = true;
+        hanging.Hangs = false;
+        hanging.Hangs.notify_all();
+    });
+    EXPECT_EQ(stream.size(), 1 << 20);
+    EXPECT_EQ(stream.read(10), Noise(1 << 20).mid(10, 10));
+    EXPECT_FALSE(isReleased);
 }
 
 TEST(CachedStream, AFailureIsNoEnd)
