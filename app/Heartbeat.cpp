@@ -137,8 +137,8 @@ void THeartbeat::KeepScreenLit()
 {
     const TNowPlaying& now = player.Now;
     const bool isWatched = now.IsFilm || player.Visuals->IsRunning();
-    const bool staysLit =
-        options.PreventScrSave && now.IsRunning && isWatched && !window.isMinimized() && !player.Frame->IsMinimumSize();
+    const bool isSeen = !player.Frame->IsOutOfSight() && !player.Frame->IsMinimumSize();
+    const bool staysLit = options.PreventScrSave && now.IsRunning && isWatched && isSeen;
     screenSaver.Prevent(staysLit);
     screenSaver.PreventSleep(now.IsRunning && !staysLit);
 }

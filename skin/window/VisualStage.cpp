@@ -31,7 +31,7 @@ TStageFacts TVisualStage::Facts() const
     const QWidget& window = *player.Window;
     const bool isOnDesktop = player.Frame->Desktop().IsOn();
     return {
-        .IsMinimised = window.isMinimized() && !isOnDesktop,
+        .IsMinimised = player.Frame->IsOutOfSight(),
         .IsMinimumSize = player.Frame->IsMinimumSize(),
         .IsLarge = !player.Frame->IsNormal() || isOnDesktop,
         .IsInFront = window.isActiveWindow() || isOnDesktop,
@@ -42,7 +42,7 @@ TStageFacts TVisualStage::Facts() const
 
 bool TVisualStage::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() != QEvent::WindowStateChange && event->type() != QEvent::Resize)
+    if (event->type() != QEvent::WindowStateChange && event->type() != QEvent::Resize && event->type() != QEvent::Show)
         return false;
     const bool entersFullScreen = event->type() == QEvent::WindowStateChange && player.Frame->IsFullScreen()
         && !(static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen);

@@ -359,6 +359,9 @@ void TWindowFrame::StepWindowSize(bool enlarge, bool force)
     SetPlace({ window.geometry().topLeft(), size.boundedTo(Scaled(window.screen()->virtualSize(), 3, 2)) });
 }
 
+// Some window managers no longer call it minimised when it is in the notification area.
+bool TWindowFrame::IsOutOfSight() const { return !desktop->IsOn() && (window.isMinimized() || window.isHidden()); }
+
 bool TWindowFrame::IsMinimumSize() const
 {
     return IsNormal() && window.isVisible() && window.height() <= skin.MinimumSize().height();

@@ -25,7 +25,8 @@ public:
 
     // States.
     bool IsFullScreen() const;
-    bool IsNormal() const; // neither full screen nor maximised
+    bool IsNormal() const;     // neither full screen nor maximised
+    bool IsOutOfSight() const; // minimised, or in the notification area
     void EnterFullScreen(TFullScreen kind = TFullScreen::Fitting);
     void LeaveFullScreen(); // or the maximised state, when that is all there is
     void Maximise();

@@ -6,6 +6,7 @@
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/TransformSetup.h"
+#include "engine/visual/Visualization.h"
 #include "forms/playlist/PlayListSide.h"
 #include "platform/disc/DvdNavigator.h"
 #include "skin/SkinOptions.h"
@@ -163,6 +164,18 @@ TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
         player.Frame->ActivateByClick();
         EXPECT_TRUE(Until([&] { return form.pos() == ofSongs && player.Frame->IsMinimumSize(); })) << isInTray;
     }
+}
+
+TEST_F(Window, NobodySeesItInTheTrayWhateverTheWindowManagerCallsIt)
+{
+    const auto isUnseen = [this] { return player.Visuals->Stage().IsMinimised; };
+    player.Frame->Minimise();
+    ASSERT_TRUE(Until([&] { return form.isMinimized(); }));
+    form.hide();
+    form.setWindowState(Qt::WindowNoState);
+    EXPECT_TRUE(isUnseen());
+    player.Frame->ActivateByClick();
+    EXPECT_TRUE(Until([&] { return !isUnseen(); }));
 }
 
 TEST_F(Window, KeepsAFilmsSizeWhereNothingIsToBeRestored)
