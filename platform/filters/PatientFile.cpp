@@ -224,6 +224,12 @@ struct PatientFile::Shared {
         changed.notify_all();
     }
 
+    // Some servers are asked anew each time, which takes as long as reading.
+    bool NeedsLook(bool isWhole) const
+    {
+        return !isWhole || kind == Kind::BeingWritten || std::chrono::steady_clock::now() - lookedAt > lookAgain;
+    }
+
     // The writer's last bytes are there when it has let go, so the size comes after that question.
     void Look(std::unique_lock<std::mutex>& hold)
     {
@@ -273,7 +279,7 @@ struct PatientFile::Shared {
             hold.unlock();
             block.outcome = Fill(block, seekable, room);
             hold.lock();
-            if (seekable)
+            if (seekable && NeedsLook(block.length == room))
                 Look(hold);
             block.readAt = std::chrono::steady_clock::now(); // a slow look mustn't make it stale for who waits
             if (!seekable)
