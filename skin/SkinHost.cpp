@@ -361,8 +361,11 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen() && (!isFullForNext || wasFullBefore);
     position.Place = Place();
-    if ((position.IsMaximised || window.isFullScreen()) && position.Place == window.geometry()) // none is due
+    const bool isLarge = position.IsMaximised || window.isFullScreen();
+    if (isLarge && position.Place == window.geometry()) // none is due
         position.Place = window.normalGeometry();
+    if (isLarge && position.Place == window.geometry()) // the toolkit lost it, in the tray or to the window manager
+        position.Place = positions->Read(kind).value_or(position).Place;
     position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);

@@ -160,6 +160,22 @@ TEST_F(LayoutTest, AFullScreenAskedForWithAFilmIsntTheSongs)
     EXPECT_TRUE(Window.isFullScreen());
 }
 
+TEST_F(LayoutTest, ALargeWindowThatForgotItsPlaceLeavesTheStoredOne)
+{
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
+    Host->Start(false);
+    Window.show();
+    Player.Open("/a.mp3", false);
+    Host->UpdateLayout(false);
+    Window.setGeometry(90, 80, 600, 320);
+    Host->SaveModePosition();
+    Window.setGeometry(Window.screen()->geometry()); // as after the tray
+    Window.showFullScreen();
+    Host->SaveModePosition();
+    EXPECT_EQ(Settings->OpenIdentity().ReadInteger("AudioWidth"), 600);
+}
+
 TEST_F(LayoutTest, AFilmAfterASongInFullScreenStaysThere)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);
