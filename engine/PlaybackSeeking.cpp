@@ -251,8 +251,10 @@ void TPlayback::CheckPosition()
     lastSeekTarget.reset();
     CheckPlace();
     if (HasRepeatEnd() && !IgnoresEnds) {
-        // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat.
-        constexpr Time untilHeard = 50 * millisecond, soon = 200 * millisecond;
+        // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat. Without sound, the
+        // last picture of the part counts, which takes less than that moment.
+        constexpr Time soon = 200 * millisecond;
+        const Time untilHeard = (now.Sound.Type.isEmpty() ? 5 : 50) * millisecond;
         const double rate = graph->Rate();
         const Time left = Time(double(now.RepeatEnd - GetMediaPosition()) / rate);
         const Time half = Time(double(now.RepeatEnd - now.RepeatStart) / rate / 2); // of a very short one is heard too

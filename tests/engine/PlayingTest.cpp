@@ -214,6 +214,24 @@ TEST(Playing, AVeryShortPartIsHeardBeforeItIsRepeated)
     EXPECT_EQ(playback.RepeatPasses, 0);
 }
 
+TEST(Playing, TheLastPictureOfARepeatedPartIsSeen)
+{
+    const QString film = Media("silent.mkv", "-f lavfi -i testsrc=s=160x120:r=25:d=10 -c:v libx264 -preset ultrafast");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const QuickClock standing(0);
+    TPlayback& playback = *bench.Playback;
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 5 * second);
+    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 6 * second);
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    playback.SeekTo(5'960 * millisecond, { true, false });
+    EXPECT_TRUE(playback.Graph()->Settle());
+    playback.CheckPosition();
+    EXPECT_EQ(playback.GetMediaPosition(), 5'960 * millisecond);
+    EXPECT_EQ(playback.RepeatPasses, 0);
+}
+
 TEST(Playing, StartsAndEndsAreSkipped)
 {
     const QuickClock clock(4);
