@@ -3,28 +3,71 @@
 #include "platform/filters/FileReader.h"
 #include "tests/Media.h"
 
+namespace {
+
+std::vector<FramePtr> PicturesOf(const QString& file)
+{
+    const auto reader = std::make_shared<FileReader>();
+    EXPECT_EQ(reader->Load(file), S_OK);
+    Result result = S_OK;
+    const auto container = Container::Open(Query<IAsyncReader>(&reader->Output()), file, result);
+    std::vector<FramePtr> pictures;
+    LibavPictureCodec codec;
+    if (!container || !codec.Open(*container->Streams()[0]->codecpar, 8))
+        return pictures;
+    for (PacketPtr packet = container->Read();; packet = container->Read()) {
+        for (bool isSent = false; !isSent;) {
+            isSent = codec.Send(packet.get());
+            while (FramePtr picture = codec.Take())
+                pictures.push_back(std::move(picture));
+        }
+        if (!packet)
+            return pictures;
+    }
+}
+
+// The brightness, or the first colour, of a pixel in the middle row, in 8 bits.
+int ValueAt(const AVFrame& picture, int x)
+{
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(AVPixelFormat(picture.format));
+    uint16_t value = 0;
+    av_read_image_line2(&value, const_cast<const uint8_t**>(picture.data), picture.linesize, about, x,
+        picture.height / 2, 0, 1, 0, sizeof value);
+    return value >> (about->comp[0].depth - 8);
+}
+
+} // namespace
+
 // At the end each of the decoder's threads still holds a picture.
 TEST(PictureCodec, ABrokenPictureNearTheEndCostsOnlyItself)
 {
     const QString file = Media(
         "broken-end.mkv", "-f lavfi -i testsrc2=s=350x254:r=25:d=2 -c:v libvpx -bsf:v \"noise=amount='eq(n,45)'\"");
-    const auto reader = std::make_shared<FileReader>();
-    ASSERT_EQ(reader->Load(file), S_OK);
-    Result result = S_OK;
-    const auto container = Container::Open(Query<IAsyncReader>(&reader->Output()), file, result);
-    ASSERT_TRUE(container);
+    EXPECT_EQ(PicturesOf(file).size(), 49u);
+}
 
-    LibavPictureCodec codec;
-    ASSERT_TRUE(codec.Open(*container->Streams()[0]->codecpar, 8));
-    int pictures = 0;
-    for (PacketPtr packet = container->Read();; packet = container->Read()) {
-        for (bool isSent = false; !isSent;) {
-            isSent = codec.Send(packet.get());
-            while (codec.Take())
-                pictures++;
-        }
-        if (!packet)
-            break;
+// White, and from the left to the right transparent, half transparent and opaque.
+TEST(PictureCodec, WhatIsTransparentIsBlack)
+{
+    const struct {
+        const char* name;
+        const char* codec;
+        int transparent, half;
+    } films[] = {
+        { "alpha-prores.mov", "prores_ks -profile:v 4444 -pix_fmt yuva444p10le", 16, 125 },
+        { "alpha-png.mov", "png -pix_fmt rgba", 0, 127 }, { "alpha-png16.mov", "png -pix_fmt rgba64be", 0, 127 },
+        { "alpha-huffyuv.avi", "huffyuv -pix_fmt bgra", 255, 255 }, // the fourth byte often means nothing
+    };
+    for (const auto& film : films) {
+        SCOPED_TRACE(film.name);
+        const QString file = Media(film.name,
+            QByteArray("-f lavfi -i \"color=white:s=96x48:r=25:d=0.04,format=rgba,"
+                       "geq=r=255:g=255:b=255:a='127.5*floor(X/32)'\" -c:v ")
+                + film.codec);
+        const auto pictures = PicturesOf(file);
+        ASSERT_EQ(pictures.size(), 1u);
+        EXPECT_NEAR(ValueAt(*pictures[0], 16), film.transparent, 3);
+        EXPECT_NEAR(ValueAt(*pictures[0], 48), film.half, 3);
+        EXPECT_GE(ValueAt(*pictures[0], 80), 232);
     }
-    EXPECT_EQ(pictures, 49);
 }
