@@ -29,8 +29,7 @@ void ManagedPlace::Check()
         return;
     if (const auto state = window.windowState() & large; std::exchange(largeState, state) != state && state)
         FillMonitor();
-    if (!largeState)
-        Agree();
+    Agree();
 }
 
 void ManagedPlace::FillMonitor()
@@ -53,7 +52,7 @@ void ManagedPlace::Agree()
     } else if (++checksApart < patience) {
         // While a window appears, Qt may take its place within the window manager's frame for that on the screen. The
         // mouse would then be looked for beside the window.
-        if (given.topLeft() != asked.topLeft())
+        if (!largeState && given.topLeft() != asked.topLeft())
             handle.setPosition(asked.topLeft());
     } else {
         checksApart = 0;
