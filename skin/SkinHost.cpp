@@ -388,7 +388,8 @@ void TSkinHost::RestorePosition(const TModePosition& position)
     if (!position.IsFullScreen && !position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowNoState);
     const bool isNormal = !window.isFullScreen() && !window.isMaximized();
-    if (isNormal || (position.IsFullScreen && window.isFullScreen())) // then it goes there when it is left
+    const bool staysLarge = window.isFullScreen() ? position.IsFullScreen : position.IsMaximised;
+    if (isNormal || staysLarge) // then it goes there when that is left
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
     if (Place().topLeft() == position.Place.topLeft())
         MovedAway(position.Home, position.Place.topLeft());

@@ -194,6 +194,29 @@ TEST_F(LayoutTest, AFilmAfterASongInFullScreenStaysThere)
     EXPECT_TRUE(Window.isFullScreen());
 }
 
+TEST_F(LayoutTest, AMaximisedSongAfterAMaximisedFilmHasItsOwnPlaceLater)
+{
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
+    Host->Start(false);
+    Window.show();
+    const auto open = [&](const QString& name, bool hasPicture) {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    };
+    open("/a.mp3", false);
+    Window.setGeometry(90, 80, 600, 320);
+    Window.showMaximized();
+    open("/a.mkv", true);
+    Window.showMaximized();
+    QRect later;
+    Host->SetPlace = [&](const QRect& place, bool) { later = place; };
+    open("/b.mp3", false);
+    EXPECT_TRUE(Window.isMaximized());
+    EXPECT_EQ(later, QRect(90, 80, 600, 320));
+}
+
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);
