@@ -62,7 +62,7 @@ bool RunsOn(QIODevice& file, int64_t position, int64_t end)
 
 } // namespace
 
-// One header can be chance. A second where the first frame ends, of the same kind, isn't.
+// One header can be chance. A second where the first frame ends, of the same kind, rarely is.
 bool TMPEGaudio::FindFrame(QByteArrayView block)
 {
     for (int i = 0; i <= lastStart && i + headerSize <= block.size(); i++) {
@@ -91,9 +91,9 @@ void TMPEGaudio::ReadFromFile(QIODevice& file)
     for (int more = 0; more < mostTags; more++) // some programs put theirs before the old one
         start += SizeOfId3v2(file, start);
     ID3v2.Size = start;
-    if (FindFrame(ReadAt(file, start, blockSize)))
-        return;
     const int64_t middle = start + (FileLength - start) / 2, end = FileLength - TagsAtEnd();
+    if (FindFrame(ReadAt(file, start, blockSize)) && (Frame.Position == 0 || RunsOn(file, start + Frame.Position, end)))
+        return;
     if (!FindFrame(ReadAt(file, middle, blockSize)) || !RunsOn(file, middle + Frame.Position, end))
         *this = {};
 }

@@ -145,6 +145,15 @@ TEST(Tags, SoundInAFilmMakesNoSong)
     EXPECT_TRUE(ReadMediaTags(lateSong));
 }
 
+TEST(Tags, TwoHeadersByChanceMakeNoSong)
+{
+    const QByteArray other(40'000, '\0');
+    TFile chance(other.first(100) + MpegFrames(2) + other);
+    EXPECT_FALSE(ReadMediaTags(chance));
+    TFile cutSong(MpegFrames(1).sliced(100) + MpegFrames(100));
+    EXPECT_TRUE(ReadMediaTags(cutSong));
+}
+
 TEST(Tags, TagThatNamesNoSongHidesNoOther)
 {
     const QByteArray onlyEncoder =
