@@ -1,6 +1,7 @@
 #include "tags/ContainerTags.h"
 
 #include "core/streams/ByteReader.h"
+#include "platform/filters/WavLength.h"
 #include "tags/ApeTag.h"
 #include "tags/Id3v2.h"
 #include "tags/TagText.h"
@@ -16,7 +17,11 @@ namespace {
 
 int Read(void* file, uint8_t* to, int count)
 {
-    const qint64 got = static_cast<QIODevice*>(file)->read(reinterpret_cast<char*>(to), count);
+    auto& device = *static_cast<QIODevice*>(file);
+    const bool isStart = device.pos() == 0;
+    const qint64 got = device.read(reinterpret_cast<char*>(to), count);
+    if (isStart && got > 0)
+        MendWavLength({ to, size_t(got) }, device.size());
     return got > 0 ? int(got) : AVERROR_EOF;
 }
 

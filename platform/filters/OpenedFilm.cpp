@@ -3,6 +3,7 @@
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
+#include "platform/filters/WavLength.h"
 #include "platform/text/FileName.h"
 
 #include <QtEndian>
@@ -122,6 +123,8 @@ int OpenedFilm::Read(void* opaque, uint8_t* to, int count)
     }
     if (mayGrow && !actual)
         self.endAwaited = self.At;
+    if (self.At == 0)
+        MendWavLength({ to, actual }, self.lengthAtStart);
     self.At += int64_t(actual);
     if (actual)
         return int(actual);

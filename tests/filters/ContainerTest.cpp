@@ -4,6 +4,8 @@
 #include "tests/Media.h"
 #include "tests/filters/CountingReader.h"
 
+#include <QtEndian>
+
 // The last time of a recording says little about its length when advertisements were cut out.
 TEST(Container, TakesOffTheLengthWhatTheTimesLeaveOut)
 {
@@ -45,6 +47,27 @@ static std::unique_ptr<Container> OpenOnDisk(const QString& name)
     const auto reader = std::make_shared<FileReader>();
     Result result = reader->Load(name);
     return Container::Open(Query<IAsyncReader>(&reader->Output()), name, result);
+}
+
+// Nothing but the first bytes is on the disk.
+TEST(Container, PlaysAllOfAWavFileWhoseLengthDoesNotFitItsHeader)
+{
+    const QString name = Media("past4gb.wav", "-f lavfi -i sine=r=48000:d=1 -ac 2");
+    constexpr int bytesPerSecond = 192000, seconds = 23400;
+    QFile file(name);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 place = file.peek(200).indexOf("data") + 4;
+    const qint64 length = qint64(bytesPerSecond) * seconds;
+    ASSERT_TRUE(file.resize(place + 4 + length) && file.seek(place));
+    const quint32 stated = qToLittleEndian(quint32(length));
+    file.write(reinterpret_cast<const char*>(&stated), sizeof stated);
+    file.close();
+    const auto container = OpenOnDisk(name);
+    ASSERT_TRUE(container);
+    EXPECT_EQ(container->Duration() / second, seconds);
+    container->Select({ 0 });
+    EXPECT_EQ(container->Seek(13632 * second).value_or(0) / second, 13632);
+    EXPECT_TRUE(container->Read());
 }
 
 TEST(Container, WaitsForTheRestOfAPictureThatIsBeingWritten)
