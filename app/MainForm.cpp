@@ -32,6 +32,7 @@
 #include "skin/MessageStage.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/WindowOptions.h"
+#include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
@@ -99,6 +100,7 @@ TMainForm::TMainForm(const TProfile& profile, TSettingsStore& settings, TTransla
     , heartbeat(player, *this, film, options)
 {
     setObjectName("MainForm");
+    ReturnKeysTo(*this);
     ListAllOptions(settings);
     history.Load();
     renderers.PictureScreen = film.PictureScreen();

@@ -18,10 +18,34 @@
 static QPointer<QWidget> next;
 static QElapsedTimer sinceClosing;
 
+static QSet<QWidget*> Shown()
+{
+    QSet<QWidget*> shown;
+    for (QWidget* each : QApplication::topLevelWidgets()) {
+        if (each->isVisible())
+            shown += each;
+    }
+    return shown;
+}
+
+static bool IsOurTurn() { return QGuiApplication::applicationState() == Qt::ApplicationActive; }
+
+// The answer may have opened another window than `before`, which has the keys now.
+static void ReturnKeys(QWidget& window, const QSet<QWidget*>& before)
+{
+    if (window.isVisible() && !window.isMinimized() && before.contains(Shown()))
+        BringToFront(window);
+}
+
 void GoBackTo(QWidget* window)
 {
     next = window;
     sinceClosing.start();
+    if (window && IsOurTurn() && !QApplication::activeWindow()) // the dialog had the keys
+        Post(window, [window, before = Shown()] {
+            if (!QGuiApplication::modalWindow())
+                ReturnKeys(*window, before);
+        });
 }
 
 void OpenWithKeys(QDialog& dialog)
@@ -74,29 +98,18 @@ private:
     {
         if (event->type() == QEvent::WindowBlocked)
             hadKeys |= window.isWindow() && FrontWindow() == &window;
-        else if (event->type() == QEvent::WindowUnblocked)
+        else if (event->type() == QEvent::WindowUnblocked) {
+            hadKeys &= IsOurTurn();
             Post(this, [this, before = Shown()] { Return(before); });
+        }
         return false;
     }
 
-    static QSet<QWidget*> Shown()
-    {
-        QSet<QWidget*> shown;
-        for (QWidget* each : QApplication::topLevelWidgets()) {
-            if (each->isVisible())
-                shown += each;
-        }
-        return shown;
-    }
-
-    // The answer may have opened another window, which has the keys now.
     void Return(const QSet<QWidget*>& before)
     {
         const QWindow* asks = QGuiApplication::modalWindow();
-        if ((asks && asks != window.windowHandle()) || !std::exchange(hadKeys, false))
-            return;
-        if (window.isVisible() && before.contains(Shown()))
-            BringToFront(window);
+        if ((!asks || asks == window.windowHandle()) && std::exchange(hadKeys, false))
+            ReturnKeys(window, before);
     }
 
     QWidget& window;

@@ -14,6 +14,6 @@ void OpenWithKeys(QDialog& dialog);
 
 void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a moment
 
-// What stands over `window` may take its keys, and gives them back as it closes. The window manager would hand them to
-// the main window, where they mean other things.
+// What stands over `window` may take its keys, and gives them back as it closes. The window manager may hand them to
+// another one, where they mean other things: GNOME's to the main window, XFCE's to the playlist.
 void ReturnKeysTo(QWidget& window);

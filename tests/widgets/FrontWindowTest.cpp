@@ -1,0 +1,51 @@
+#include "widgets/FrontWindow.h"
+#include "tests/FreshMachine.h"
+#include "widgets/Dialog.h"
+
+#include <QApplication>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class TRaised : public QObject {
+public:
+    QObject* Last = nullptr;
+
+private:
+    bool eventFilter(QObject* window, QEvent* event) override
+    {
+        if (event->type() == QEvent::ZOrderChange)
+            Last = window;
+        return false;
+    }
+};
+
+} // namespace
+
+// Some window managers would give them to whatever lies on top, which is the playlist.
+TEST(FrontWindow, ADialogGivesTheKeysBackToTheWindowThatItCameFrom)
+{
+    QWidget film, list(&film, Qt::Tool);
+    TRaised raised;
+    for (QWidget* window : { &film, &list }) {
+        ReturnKeysTo(*window);
+        window->installEventFilter(&raised);
+        window->show();
+    }
+    for (QWidget* from : { &film, &list }) {
+        for (const bool isModal : { false, true }) {
+            SCOPED_TRACE(testing::Message() << (from == &film ? "film, " : "list, ") << isModal);
+            from->activateWindow();
+            ASSERT_TRUE(Until([&] { return from->isActiveWindow(); }));
+            auto* dialog = new TDialog("Form", "Form", from);
+            isModal ? dialog->open() : dialog->show();
+            dialog->activateWindow();
+            ASSERT_TRUE(Until([&] { return dialog->isActiveWindow(); }));
+            raised.Last = nullptr;
+            dialog->reject();
+            QCoreApplication::sendPostedEvents();
+            EXPECT_EQ(raised.Last, from);
+        }
+    }
+}
