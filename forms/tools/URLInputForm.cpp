@@ -3,9 +3,19 @@
 #include "core/texts/SharedTexts.h"
 
 #include <QComboBox>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
+
+// Pages print "radio.example:8000/live"; a mere "radio.example" may as well be a file.
+static QString WithScheme(const QString& typed)
+{
+    static const QRegularExpression host(R"(^(?:www\.\S+|(?:localhost|[\w-]+(?:\.[\w-]+)+)(?::\d+(?:/\S*)?|/\S*))$)",
+        QRegularExpression::CaseInsensitiveOption);
+    return host.match(typed).hasMatch() && !QFileInfo::exists(typed) ? "http://" + typed : typed;
+}
 
 TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool asksForTitle)
     : TDialog("URLInputForm", "주소 열기", owner)
@@ -24,7 +34,7 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool as
     if (asksForTitle)
         Edit("TitleEdit", Texts::ModifyTitleName, {});
     Buttons({
-        { "OkButton", "열기", Accept, [this, box] { OnChosen(box->currentText().trimmed()); } },
+        { "OkButton", "열기", Accept, [this, box] { OnChosen(WithScheme(box->currentText().trimmed())); } },
         { "BrowseButton", "파일 찾기...", Cancel, [this] { OnBrowse(); } },
         { "CancelButton", "취소", Cancel },
     });

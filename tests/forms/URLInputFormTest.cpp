@@ -1,0 +1,26 @@
+#include "forms/tools/URLInputForm.h"
+#include "tests/FreshMachine.h"
+
+#include <QComboBox>
+#include <QPushButton>
+
+using URLInputForm = FreshMachine;
+
+TEST_F(URLInputForm, AddressesMayLackTheirScheme)
+{
+    const auto chosen = [](const QString& typed) {
+        QString answer;
+        auto* form = new TURLInputForm({}, nullptr);
+        form->OnChosen = [&answer](const QString& address) { answer = address; };
+        form->Show();
+        form->findChild<QComboBox*>()->setEditText(typed);
+        form->findChild<QPushButton*>("OkButton")->click();
+        return answer;
+    };
+    for (const char* bare :
+        { "www.radio.example", "radio.example/live.mp3?q=1", "10.0.0.2:8000", "localhost:8000/live" })
+        EXPECT_EQ(chosen(bare), QString("http://") + bare);
+    for (const char* whole :
+        { "https://radio.example/live", "film.mkv", "/films/a.b/c.mkv", "~/a.b/c.mkv", "C:\\a.b/c" })
+        EXPECT_EQ(chosen(whole), whole);
+}
