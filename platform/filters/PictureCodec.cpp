@@ -9,6 +9,23 @@
 
 namespace {
 
+// Most films with an alpha are, and finding that takes a fraction of the time for looking at each colour.
+template <class Value> bool IsOpaque(const AVFrame& frame, const AVPixFmtDescriptor& about)
+{
+    const AVComponentDescriptor& alpha = about.comp[about.nb_components - 1];
+    const int step = alpha.step / int(sizeof(Value));
+    const Value opaque = Value((1 << alpha.depth) - 1);
+    for (int y = 0; y < frame.height; y++) {
+        const auto* value = reinterpret_cast<const Value*>(
+            frame.data[alpha.plane] + ptrdiff_t(frame.linesize[alpha.plane]) * y + alpha.offset);
+        for (int x = 0; x < frame.width; x++, value += step) {
+            if (*value != opaque)
+                return false;
+        }
+    }
+    return true;
+}
+
 template <class Value> void Darken(AVFrame& frame, const AVPixFmtDescriptor& about)
 {
     const auto line = [&](const AVComponentDescriptor& part, int row) {
@@ -44,15 +61,18 @@ void LayOnBlack(AVFrame& frame)
 {
     const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(AVPixelFormat(frame.format));
     constexpr auto others = AV_PIX_FMT_FLAG_PAL | AV_PIX_FMT_FLAG_FLOAT | AV_PIX_FMT_FLAG_HWACCEL;
-    if (!about || !(about->flags & AV_PIX_FMT_FLAG_ALPHA) || about->flags & others
-        || av_frame_make_writable(&frame) < 0)
+    if (!about || !(about->flags & AV_PIX_FMT_FLAG_ALPHA) || about->flags & others)
         return;
+    const auto lay = [&]<class Value>(Value) {
+        if (!IsOpaque<Value>(frame, *about) && av_frame_make_writable(&frame) >= 0)
+            Darken<Value>(frame, *about);
+    };
     if (about->comp[0].depth == 8)
-        Darken<uint8_t>(frame, *about);
+        lay(uint8_t());
     else if (about->flags & AV_PIX_FMT_FLAG_BE)
-        Darken<quint16_be>(frame, *about);
+        lay(quint16_be());
     else
-        Darken<quint16_le>(frame, *about);
+        lay(quint16_le());
 }
 
 // Screen recorders leave the fourth byte empty in most others. Transparent parts of a GIF come white, as on a page.
