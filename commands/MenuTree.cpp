@@ -259,8 +259,8 @@ void TMenuTree::PopupSubMenuAt(const TMenuNode& menu, QWidget* control)
     Fill(*shown, menu);
     if (PopsUp)
         PopsUp(*shown, control);
-    if (control) // its rows may use the window that it stands in
-        QObject::connect(control, &QObject::destroyed, shown, &QMenu::close);
+    if (control) // its rows may use that window; a skin's buttons come and go with each item
+        QObject::connect(control->window(), &QObject::destroyed, shown, &QMenu::close);
     const bool isWindowMenu = menu.Name == u"MainMenu" || menu.Name == u"SystemMenu";
     shown->popup(control && !isWindowMenu ? control->mapToGlobal(QPoint(0, control->height())) : QCursor::pos());
 }

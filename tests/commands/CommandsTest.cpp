@@ -185,13 +185,15 @@ TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
     EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
 }
 
-// Or its rows would use a window that is no more.
-TEST_F(Commands, AMenuClosesWithTheButtonThatOpenedIt)
+// Or its rows would use a window that is no more. Buttons of a skin are made anew while a menu is open.
+TEST_F(Commands, AMenuClosesWithTheWindowThatOpenedIt)
 {
-    auto button = std::make_unique<QWidget>();
+    auto window = std::make_unique<QWidget>();
+    auto button = std::make_unique<QWidget>(window.get());
     Menus.PopupSubMenuAt(Menus.Root(), button.get());
-    EXPECT_TRUE(Menus.IsMenuOpen());
     button.reset();
+    EXPECT_TRUE(Menus.IsMenuOpen());
+    window.reset();
     EXPECT_FALSE(Menus.IsMenuOpen());
 }
 
