@@ -40,6 +40,14 @@ void Ask(QWidget& window, const char* request, long first, const char* second = 
     XFlush(display);
 }
 
+bool IsSupported(const char* request)
+{
+    Display* display = ServerConnection();
+    return display
+        && std::ranges::count(WindowProperty(display, DefaultRootWindow(display), "_NET_SUPPORTED"),
+            XInternAtom(display, request, False));
+}
+
 bool IsGnome() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"GNOME"); }
 
 // Names are read when the window appears.
@@ -298,11 +306,15 @@ void ShowWindow(QWidget& window, bool takesKeyboard)
     window.setAttribute(Qt::WA_ShowWithoutActivating, !takesKeyboard);
     if (QWindow* handle = window.windowHandle()) // which has looked at the attribute when it was made
         handle->setProperty("_q_showWithoutActivating", !takesKeyboard);
+    // The manager gives it the keys by itself. When asked for them, i3 ends full screen.
+    const QWidget* owner = window.parentWidget();
+    const bool isGivenThem =
+        window.isHidden() && owner && owner->window()->isFullScreen() && IsSupported("_NET_ACTIVE_WINDOW");
     window.show();
-    if (takesKeyboard)
-        window.activateWindow();
-    else // some take it for a window that was refused the keyboard
+    if (!takesKeyboard) // some take it for a window that was refused the keyboard
         Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_DEMANDS_ATTENTION");
+    else if (!isGivenThem)
+        window.activateWindow();
 }
 
 void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }
@@ -382,9 +394,8 @@ bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)
         QWindow* handle = window.windowHandle();
         return handle && (edges ? handle->startSystemResize(edges) : handle->startSystemMove());
     }
-    const Window root = DefaultRootWindow(display);
-    const Atom request = XInternAtom(display, "_NET_WM_MOVERESIZE", False);
-    if (!std::ranges::count(WindowProperty(display, root, "_NET_SUPPORTED"), request))
+    constexpr const char* request = "_NET_WM_MOVERESIZE";
+    if (!IsSupported(request))
         return false;
     constexpr long move = 8, directions[3][3] = { { 0, 1, 2 }, { 7, move, 3 }, { 6, 5, 4 } }; // from the top left
     const int row = 1 - edges.testFlag(Qt::TopEdge) + edges.testFlag(Qt::BottomEdge);
@@ -392,12 +403,12 @@ bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)
     XEvent event {};
     event.xclient.type = ClientMessage;
     event.xclient.window = window.winId();
-    event.xclient.message_type = request;
+    event.xclient.message_type = XInternAtom(display, request, False);
     event.xclient.format = 32;
     const long data[] = { globalPosition.x(), globalPosition.y(), directions[row][column], Button1, 1 };
     std::ranges::copy(data, event.xclient.data.l);
     XUngrabPointer(display, CurrentTime);
-    XSendEvent(display, root, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
     XFlush(display);
     return true;
 }
