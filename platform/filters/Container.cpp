@@ -174,6 +174,8 @@ bool Container::CanSeek() const
 
 bool Container::IsLive() const { return source->Address && !CanSeek() && !Duration(); }
 
+bool Container::IsCamera() const { return !context->pb && IsLive(); }
+
 bool Container::CanReadAhead() const { return source->Address && Duration() > 0; }
 
 int64_t Container::ReadUpTo() const { return std::max<int64_t>(source->At, 1); }
@@ -225,13 +227,14 @@ PacketPtr Container::Read()
 PacketPtr Container::ReadNext()
 {
     constexpr Time atOnce = 5 * millisecond;
+    constexpr std::chrono::seconds longestSilence { 10 };
     if (!ready.empty()) {
         PacketPtr packet = std::move(ready.front());
         ready.pop_front();
         return packet;
     }
     if (source->Servers)
-        source->Servers->WaitFor(OpenedFilm::ToGoOn);
+        source->Servers->WaitFor(IsCamera() ? longestSilence : OpenedFilm::ToGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
     const Time asked = MachineTime();
@@ -239,6 +242,8 @@ PacketPtr Container::ReadNext()
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
         if (context->use_wallclock_as_timestamps)
             FollowLast(*packet, MachineTime() - asked < atOnce);
+        if (IsCamera() && IsOld(*packet) && MachineTime() - asked < atOnce)
+            break;
         if (LacksTimes())
             CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
@@ -255,8 +260,35 @@ PacketPtr Container::ReadNext()
         }
         av_packet_unref(packet.get());
     }
+    if (IsCamera() && AskAgain())
+        return ReadNext();
     source->NoteEnd(error);
     return nullptr;
+}
+
+// It was sent while the net was down or the film stood, and has waited since. All that follows would be as late.
+bool Container::IsOld(const AVPacket& packet)
+{
+    constexpr Time longAgo = 5 * second;
+    const Time time = TimeOf(packet);
+    if (packet.stream_index != mainStream || time == noTime)
+        return false;
+    leastDelay = std::min(leastDelay.value_or(MachineTime() - time), MachineTime() - time);
+    return MachineTime() - time > *leastDelay + longAgo;
+}
+
+// Then it sends what happens now. It may have been switched off and on. libavformat asks no RTSP server twice.
+bool Container::AskAgain()
+{
+    if (std::ranges::any_of(lastTime, [](int64_t time) { return time != AV_NOPTS_VALUE; })) // since it was asked last
+        givesUpAt = std::chrono::steady_clock::now() + OpenedFilm::ToGoOn;
+    source->Servers->WaitFor(std::chrono::ceil<std::chrono::seconds>(givesUpAt - std::chrono::steady_clock::now()));
+    leastDelay.reset();
+    while (source->Servers->Rest()) {
+        if (Reopen())
+            return true;
+    }
+    return false;
 }
 
 int Container::ReadPacket(AVPacket& packet)
@@ -332,7 +364,8 @@ void Container::MendTimes(AVPacket& packet)
 {
     constexpr Time longestDelay = 60 * second; // from decoding to showing
     const int64_t stamp = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-    const bool mayJump = (context->iformat->flags & AVFMT_TS_DISCONT) || context->use_wallclock_as_timestamps;
+    const bool mayJump =
+        IsCamera() || (context->iformat->flags & AVFMT_TS_DISCONT) || context->use_wallclock_as_timestamps;
     if (!mayJump || stamp == AV_NOPTS_VALUE)
         return;
     const AVStream& stream = *context->streams[packet.stream_index];

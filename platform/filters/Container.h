@@ -98,6 +98,9 @@ protected:
     bool hasCome = true;         // what was sought last
 
 private:
+    bool IsCamera() const; // or a station, over RTSP
+    bool IsOld(const AVPacket& packet);
+    bool AskAgain();
     void ForgetEnd();
     Time LastArrived(Time position);
     std::optional<Time> LookBack(Time latest, Time position);
@@ -114,9 +117,11 @@ private:
     QByteArray stationNews;
     QString streamTitle;
 
-    std::vector<int64_t> lastTime; // for each stream, the dts that was read last
-    bool skipsKnown = false;       // after GoOn: drops what was given out before
-    int64_t furthestByte = 0;      // of the packets that were read
+    std::vector<int64_t> lastTime;                   // for each stream, the dts that was read last
+    std::chrono::steady_clock::time_point givesUpAt; // asking a camera again
+    std::optional<Time> leastDelay; // between the camera's clock and this machine's, since it was asked last
+    bool skipsKnown = false;        // after GoOn: drops what was given out before
+    int64_t furthestByte = 0;       // of the packets that were read
     Time soughtPlace = 0;
     bool isShort = false; // no packet of that place has been read yet
     std::optional<bool> listsSubtitles;

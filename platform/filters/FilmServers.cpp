@@ -175,7 +175,8 @@ int FilmServers::Open(AVFormatContext*& film)
     av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
     av_dict_set(&options, "reconnect_streamed", "1", 0);
     av_dict_set(&options, "reconnect_delay_max", "30", 0);
-    av_dict_set(&options, "http_multiple", "0", 0); // pieces that come at the same time delay each other
+    av_dict_set(&options, "http_multiple", "0", 0);       // pieces that come at the same time delay each other
+    av_dict_set(&options, "rtsp_flags", "prefer_tcp", 0); // hardly any firewall lets the other way through
     const int error = avformat_open_input(&film, address->Address().constData(), nullptr, &options);
     av_dict_free(&options);
     isOpen = error >= 0;

@@ -610,6 +610,52 @@ TEST_F(Address, OfACameraPlaysAsFastAsItSends)
     EXPECT_GT(last, second);
 }
 
+// Speaks RTSP. Over the connection itself it sends two seconds of sound, from whose middle a minute is missing, and
+// breaks off. What it would send beside the connection is lost.
+static const char* const doorCamera = R"(
+import socketserver, struct
+class Camera(socketserver.StreamRequestHandler):
+    def handle(self):
+        while True:
+            asked = self.rfile.readline().split()
+            headers = dict(line.strip().lower().split(b': ', 1) for line in iter(self.rfile.readline, b'\r\n') if line)
+            if not asked:
+                return
+            about = (b'v=0\r\no=- 0 0 IN IP4 0.0.0.0\r\ns=Door\r\nt=0 0\r\nm=audio 0 RTP/AVP 8\r\na=control:sound\r\n'
+                if asked[0] == b'DESCRIBE' else b'')
+            self.wfile.write(b'RTSP/1.0 200 OK\r\nCSeq: %s\r\nSession: 1\r\nContent-Type: application/sdp\r\n'
+                b'Transport: %s;server_port=9-10\r\nContent-Length: %d\r\n\r\n%s'
+                % (headers[b'cseq'], headers.get(b'transport', b''), len(about), about))
+            if asked[0] == b'PLAY':
+                for i in range(100):
+                    time = 160 * i + (480000 if i > 50 else 0)
+                    self.wfile.write(struct.pack('>cBHBBHII', b'$', 0, 172, 128, 8, i, time, 1) + b'\xd5' * 160)
+                return
+server = socketserver.TCPServer(('127.0.0.1', 0), Camera)
+print(server.server_address[1], flush=True)
+server.serve_forever()
+)";
+
+TEST(Addresses, OfACameraGoOnWhereItsNetFailedAndWhenItStartsAnew)
+{
+    QProcess camera;
+    camera.start("python3", { "-c", doorCamera });
+    ASSERT_TRUE(camera.waitForReadyRead(20000));
+    const auto reader = std::make_shared<AddressReader>();
+    ASSERT_EQ(reader->Load("rtsp://127.0.0.1:" + camera.readLine().trimmed() + "/door"), S_OK);
+    Result result = S_OK;
+    const auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    ASSERT_TRUE(film);
+    film->Select({ 0 });
+    for (Time next = 0; next < 3 * second; next += 20 * millisecond) {
+        const PacketPtr sound = film->Read();
+        ASSERT_TRUE(sound) << next;
+        EXPECT_NEAR(double(film->TimeOf(*sound)), double(next), 100 * millisecond);
+    }
+    camera.kill();
+    camera.waitForFinished();
+}
+
 // Lists keep a login without its password.
 TEST(Addresses, ThatAreRefusedSayWhatTheyLack)
 {
