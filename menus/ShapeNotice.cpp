@@ -55,10 +55,13 @@ QString TShapeNotice::Text() const
         lines << isStillOn.With(shape, caption("PanScanMenu"));
     if (const QString effects = PictureEffects(); !effects.isEmpty())
         lines << isStillOn.With(effects, caption("VideoControlMenu"));
-    const auto& sound = player.Options<TPlaybackOptions>();
-    if (sound.AudioRmLeft != sound.AudioRmRight && !player.Options<TAudioOptions>().IgnoreAudioFilter)
-        lines << isStillOn.With(caption(sound.AudioRmLeft ? "N439" : "N438"),
+    const auto& channels = player.Options<TPlaybackOptions>();
+    const auto& sound = player.Options<TAudioOptions>();
+    if (channels.AudioRmLeft != channels.AudioRmRight && !sound.IgnoreAudioFilter)
+        lines << isStillOn.With(caption(channels.AudioRmLeft ? "N439" : "N438"),
             caption("AudioControlMenu") + " > " + caption("AudioSelectMenu"));
+    if (sound.AudioRemoveVoice && !sound.IgnoreAudioFilter)
+        lines << isStillOn.With(caption("N149"), caption("AudioControlMenu") + " > " + caption("UselessAFilterMenu"));
     if (!silence.isEmpty())
         lines << silence;
     return lines.join(u'\n');

@@ -1,5 +1,5 @@
-// A ratio, a rotation, a mirrored or grey picture and a single channel that were chosen for one film hold for all later
-// ones, and a device that plays nothing also for songs. A message says so when they open.
+// A ratio, a rotation, a mirrored or grey picture, a single channel and removed voices that were chosen for one film
+// hold for all later ones, and a device that plays nothing also for songs. A message says so when they open.
 #pragma once
 
 #include "engine/Listeners.h"

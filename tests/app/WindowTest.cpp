@@ -1,5 +1,6 @@
 // The main window under the hand: drags at its edges, buttons and the wheel.
 #include "app/start/Profile.h"
+#include "audio/AudioOptions.h"
 #include "commands/MessageOptions.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
@@ -232,10 +233,12 @@ TEST_F(Window, NamesWhatAnEarlierFilmHasLeftOn)
 {
     player.Options<TVideoFilterSettings>().GrayScaleFilter.Set(true);
     player.Options<TPlaybackOptions>().AudioRmLeft.Set(true);
+    player.Options<TAudioOptions>().AudioRemoveVoice.Set(true);
     trial.Open(FlaggedFilm());
     EXPECT_TRUE(Until([&] {
         const QString text = player.Messages->Text();
-        return text.contains(player.Menus->Caption("N119")) && text.contains(player.Menus->Caption("N439"));
+        return std::ranges::all_of(std::array { "N119", "N439", "N149" },
+            [&](const char* row) { return text.contains(player.Menus->Caption(row)); });
     }));
 }
 
