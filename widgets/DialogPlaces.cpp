@@ -3,6 +3,7 @@
 #include "core/settings/StoredPlace.h"
 #include "platform/window/Monitors.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QEvent>
 #include <QHeaderView>
@@ -11,14 +12,32 @@
 
 static TSettingsStore* store = nullptr;
 
-TDialogPlaces::TDialogPlaces(TSettingsStore& settings) { store = &settings; }
+// The least that a window manager adds above. Places are kept without it, since it isn't known before a window shows.
+constexpr QMargins title(0, 20, 0, 0);
+
+// Xfwm leaves a few pixels of them in sight, and the other windows may be waiting for an answer.
+static void FetchDialogs()
+{
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        const QRect place = IntoWorkArea(window->geometry() + title) - title;
+        if (qobject_cast<QDialog*>(window) && window->isVisible() && place != window->geometry())
+            window->setGeometry(place);
+    }
+}
+
+TDialogPlaces::TDialogPlaces(TSettingsStore& settings)
+{
+    constexpr int settlesAfter = 1000; // ms
+    store = &settings;
+    settling.setSingleShot(true);
+    settling.setInterval(settlesAfter);
+    QObject::connect(&settling, &QTimer::timeout, FetchDialogs);
+    WatchMonitors(&settling, [this] { settling.start(); });
+}
 
 TDialogPlaces::~TDialogPlaces() { store = nullptr; }
 
 namespace {
-
-// The least that a window manager adds above. Places are kept without it, since it isn't known before a window shows.
-constexpr QMargins title(0, 20, 0, 0);
 
 class TDialogPlace : public QObject {
 public:

@@ -1,7 +1,9 @@
-// Dialogs come back as large as a person made them, and tool windows also where they were left.
+// Dialogs come back as large as a person made them, and tool windows also where they were left. None of them goes with
+// a monitor that is unplugged.
 #pragma once
 
 #include <QSize>
+#include <QTimer>
 
 class QDialog;
 class QHeaderView;
@@ -13,6 +15,9 @@ class TDialogPlaces {
 public:
     explicit TDialogPlaces(TSettingsStore& settings);
     ~TDialogPlaces();
+
+private:
+    QTimer settling; // the desktop moves windows itself after a change of monitors
 };
 
 // The place is kept by the dialog's object name, or else its class. One that is moved before it is shown has a place of

@@ -60,6 +60,19 @@ TEST_F(DialogPlaces, AToolWindowGoesBackToALargerScreen)
     EXPECT_EQ(stored.ReadInteger("Top"), 8000);
 }
 
+TEST_F(DialogPlaces, AQuestionOfWhichAnUnpluggedMonitorLeavesAStripIsFetched)
+{
+    TDialog question("Question", "Question", nullptr);
+    question.setAttribute(Qt::WA_DeleteOnClose, false);
+    question.Edit("Name", "Name", {});
+    question.Show();
+    QScreen& monitor = *question.screen();
+    const QRect area = monitor.availableGeometry();
+    Drag(question, { area.topRight() + QPoint(-20, 100), question.size() });
+    emit monitor.availableGeometryChanged(area);
+    EXPECT_TRUE(Until([&] { return area.contains(question.geometry()); }, 5000)) << question.x();
+}
+
 TEST_F(DialogPlaces, ADialogKeepsOnlyTheSizeThatAPersonGaveIt)
 {
     const auto sizeOf = [](int letters, const std::function<void(TDialog&)>& use = {}) {
