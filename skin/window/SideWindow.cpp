@@ -255,6 +255,12 @@ static int VisiblePixels(const QRect& place)
     return pixels;
 }
 
+// How much of a window a person has left in sight. What is now out of reach was whole on a monitor that is away.
+static int LeftInSight(const QRect& home)
+{
+    return IntoWorkArea(home) == home ? VisiblePixels(home) : home.width() * home.height();
+}
+
 // Pushes a window into its monitor, if a part of it is seen there.
 static QRect PushedIntoSight(const QRect& place, const QScreen& usual)
 {
@@ -271,7 +277,7 @@ void TSideWindow::Settle()
         return;
     QRect place = home ? PlaceAtHome() : QRect();
     const bool isSeen = home && IntoWorkArea(place) == place
-        && VisiblePixels(place) >= VisiblePixels({ home->Place, size() }) && !HidesAnother(place);
+        && VisiblePixels(place) >= LeftInSight({ home->Place, size() }) && !HidesAnother(place);
     if (!isSeen) {
         const QList<QRect> neighbours = SideWindowsBut(this) + QList { player.Window->frameGeometry() };
         const QRect pushed = PushedIntoSight(place, *player.Window->screen());

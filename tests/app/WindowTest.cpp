@@ -2,12 +2,15 @@
 #include "app/start/Profile.h"
 #include "audio/AudioOptions.h"
 #include "commands/MessageOptions.h"
+#include "core/settings/StoredPlace.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
+#include "forms/controlbox/ControlBoxForm.h"
+#include "forms/controlbox/ControlBoxSide.h"
 #include "forms/playlist/PlayListSide.h"
 #include "platform/disc/DvdNavigator.h"
 #include "skin/SkinOptions.h"
@@ -350,6 +353,22 @@ TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
     EXPECT_TRUE(Until([&] { return monitor.contains(list.geometry()); }, 5000)) << list.y();
     moves(below);
     EXPECT_TRUE(Until([&] { return list.pos() == above; }, 5000)) << list.y();
+}
+
+TEST_F(Window, WhatStoodBelowItOnALargerMonitorIsWhollyInSightHere)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    const QRect monitor = form.screen()->availableGeometry();
+    player.Frame->SetPlace({ monitor.bottomLeft() - QPoint(0, 250), QSize(460, 200) });
+    const QPoint there(9000, 800);
+    TStoredPlace(area, "CB", TStoredPlace::ofTheSkin).StoreCorner(there);
+    area.WriteInteger("CBCorner", Qt::BottomLeftCorner);
+    const TStoredPlace glued(area, "CBCorner");
+    glued.StoreCorner(there - QPoint(0, 1));
+    glued.StoreSize({ 440, 232 });
+    player.ControlBox->SetShown(true);
+    const QWidget& box = *player.ControlBox->Form();
+    EXPECT_TRUE(Until([&] { return monitor.contains(box.geometry()); }, 5000)) << box.y();
 }
 
 TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
