@@ -14,7 +14,7 @@
 #include <algorithm>
 #include <utility>
 
-// The window whose dialog has closed last.
+// The window whose dialog has closed last, or who had the keys before it.
 static QPointer<QWidget> next;
 static QElapsedTimer sinceClosing;
 
@@ -43,7 +43,7 @@ void GoBackTo(QWidget* window)
     sinceClosing.start();
     if (window && IsOurTurn() && !QApplication::activeWindow()) // the dialog had the keys
         Post(window, [window, before = Shown()] {
-            if (!QGuiApplication::modalWindow())
+            if (!QGuiApplication::modalWindow() && next == window) // nobody else had them before the dialog
                 ReturnKeys(*window, before);
         });
 }
@@ -108,8 +108,10 @@ private:
     void Return(const QSet<QWidget*>& before)
     {
         const QWindow* asks = QGuiApplication::modalWindow();
-        if ((!asks || asks == window.windowHandle()) && std::exchange(hadKeys, false))
-            ReturnKeys(window, before);
+        if ((asks && asks != window.windowHandle()) || !std::exchange(hadKeys, false))
+            return;
+        next = &window;
+        ReturnKeys(window, before);
     }
 
     QWidget& window;

@@ -33,19 +33,27 @@ TEST(FrontWindow, ADialogGivesTheKeysBackToTheWindowThatItCameFrom)
         window->installEventFilter(&raised);
         window->show();
     }
-    for (QWidget* from : { &film, &list }) {
-        for (const bool isModal : { false, true }) {
-            SCOPED_TRACE(testing::Message() << (from == &film ? "film, " : "list, ") << isModal);
-            from->activateWindow();
-            ASSERT_TRUE(Until([&] { return from->isActiveWindow(); }));
-            auto* dialog = new TDialog("Form", "Form", from);
-            isModal ? dialog->open() : dialog->show();
-            dialog->activateWindow();
-            ASSERT_TRUE(Until([&] { return dialog->isActiveWindow(); }));
-            raised.Last = nullptr;
-            dialog->reject();
-            QCoreApplication::sendPostedEvents();
-            EXPECT_EQ(raised.Last, from);
-        }
+    const struct {
+        QWidget *From, *Owner;
+        bool IsModal;
+    } cases[] = {
+        { &film, &film, false },
+        { &film, &film, true },
+        { &list, &list, false },
+        { &list, &list, true },
+        { &list, &film, true },
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        each.From->activateWindow();
+        ASSERT_TRUE(Until([&] { return each.From->isActiveWindow(); }));
+        auto* dialog = new TDialog("Form", "Form", each.Owner);
+        each.IsModal ? dialog->open() : dialog->show();
+        dialog->activateWindow();
+        ASSERT_TRUE(Until([&] { return dialog->isActiveWindow(); }));
+        raised.Last = nullptr;
+        dialog->reject();
+        QCoreApplication::sendPostedEvents();
+        EXPECT_EQ(raised.Last, each.From);
     }
 }
