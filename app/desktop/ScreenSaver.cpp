@@ -7,6 +7,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QDBusUnixFileDescriptor>
 
 #include <X11/Xlib.h>
 
@@ -80,16 +81,40 @@ private:
     const std::shared_ptr<std::optional<uint>> cookie = std::make_shared<std::optional<uint>>(); // once it has answered
 };
 
+// Of the whole machine. Beside compositors without a desktop, as Sway, only this is heard by what darkens the screen.
+class TScreenSaver::TIdleLock {
+public:
+    explicit TIdleLock(const QString& why)
+    {
+        QDBusMessage call = QDBusMessage::createMethodCall(
+            "org.freedesktop.login1", "/org/freedesktop/login1", "org.freedesktop.login1.Manager", "Inhibit");
+        call << "idle" << ProgramName << why << "block";
+        auto* watcher = new QDBusPendingCallWatcher(QDBusConnection::systemBus().asyncCall(call), qApp);
+        QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher, wanted = std::weak_ptr(lock)] {
+            const QDBusPendingReply<QDBusUnixFileDescriptor> reply = *watcher;
+            watcher->deleteLater();
+            if (const auto kept = wanted.lock(); kept && !reply.isError())
+                *kept = reply.value();
+        });
+    }
+
+private:
+    const std::shared_ptr<QDBusUnixFileDescriptor> lock = std::make_shared<QDBusUnixFileDescriptor>(); // until closed
+};
+
 TScreenSaver::TScreenSaver() = default;
 
 TScreenSaver::~TScreenSaver() = default;
 
 void TScreenSaver::Prevent(bool on)
 {
-    if (!on)
+    if (!on) {
         lit.reset();
-    else if (!lit)
+        litByMachine.reset();
+    } else if (!lit) {
         lit = std::make_unique<TRequest>(ofScreen, QVariantList { ProgramName, reason.Text() });
+        litByMachine = std::make_unique<TIdleLock>(reason.Text());
+    }
     if (on && (!sinceReset.isValid() || sinceReset.hasExpired(resetEvery)))
         ResetServer();
 }

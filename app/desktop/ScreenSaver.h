@@ -16,9 +16,11 @@ public:
 
 private:
     class TRequest;
+    class TIdleLock;
 
     void ResetServer();
 
     std::unique_ptr<TRequest> lit, awake, awakeInGnome;
+    std::unique_ptr<TIdleLock> litByMachine;
     QElapsedTimer sinceReset;
 };

@@ -296,6 +296,7 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     bus.start("dbus-daemon", { "--session", "--nofork", "--print-address" });
     ASSERT_TRUE(bus.waitForReadyRead());
     qputenv("DBUS_SESSION_BUS_ADDRESS", bus.readLine().trimmed());
+    qputenv("DBUS_SYSTEM_BUS_ADDRESS", qgetenv("DBUS_SESSION_BUS_ADDRESS"));
     Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(true);
     const auto run = [](const QStringList& arguments) {
         QProcess tool;
@@ -349,6 +350,9 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     Player.Opening->PlayEntry(Media("panel/film.mkv", // with ten seconds between its key frames
         "-f lavfi -i testsrc=s=160x120:r=25:d=60 -c:v libx264 -preset ultrafast -x264-params keyint=250:scenecut=0"));
     ASSERT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.HasKeyFrames; }));
+    EXPECT_TRUE(Until([&] {
+        return (asked += requests.readAllStandardOutput()).contains("destination=org.freedesktop.login1");
+    })) << "where there is no desktop, the screen would go dark";
     run({ "pause" });
     run({ "position", "26" });
     run({ "position", "10-" });
@@ -382,6 +386,7 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     bus.kill();
     bus.waitForFinished();
     qunsetenv("DBUS_SESSION_BUS_ADDRESS");
+    qunsetenv("DBUS_SYSTEM_BUS_ADDRESS");
 }
 
 TEST_F(Outside, RecordsAreCheckedAndBounded)
