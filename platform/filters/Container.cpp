@@ -242,8 +242,11 @@ PacketPtr Container::ReadNext()
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
         if (context->use_wallclock_as_timestamps)
             FollowLast(*packet, MachineTime() - asked < atOnce);
-        if (IsCamera() && IsOld(*packet) && MachineTime() - asked < atOnce)
-            break;
+        if (IsCamera() && IsOld(*packet) && MachineTime() - asked < atOnce) {
+            leastDelay.reset();
+            if (Reopen()) // some cameras refuse a second connection: better late than never
+                return ReadNext();
+        }
         if (LacksTimes())
             CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
@@ -277,7 +280,7 @@ bool Container::IsOld(const AVPacket& packet)
     return MachineTime() - time > *leastDelay + longAgo;
 }
 
-// Then it sends what happens now. It may have been switched off and on. libavformat asks no RTSP server twice.
+// A camera that was switched off and on begins anew. libavformat asks no RTSP server twice.
 bool Container::AskAgain()
 {
     if (std::ranges::any_of(lastTime, [](int64_t time) { return time != AV_NOPTS_VALUE; })) // since it was asked last
