@@ -51,11 +51,24 @@ void GoBackTo(QWidget* window)
 void OpenWithKeys(QDialog& dialog)
 {
     constexpr int aMoment = 100; // ms
+    if (dialog.testAttribute(Qt::WA_ShowWithoutActivating)) {
+        dialog.show(); // XFCE gives the keys to whatever blocks its owner, and raises both
+        QTimer::singleShot(aMoment, &dialog, RaiseActiveWindow);
+        QObject::connect(
+            qApp, &QGuiApplication::applicationStateChanged, &dialog, [&dialog] { dialog.activateWindow(); },
+            Qt::SingleShotConnection);
+        return;
+    }
     dialog.open();
     QTimer::singleShot(aMoment, &dialog, [&dialog] {
         if (!dialog.isActiveWindow() && HasKeyboard(dialog))
             dialog.activateWindow();
     });
+}
+
+void LeaveKeysToOthers(QDialog& dialog)
+{
+    dialog.setAttribute(Qt::WA_ShowWithoutActivating, !IsOurTurn() && IsAnotherProgramActive());
 }
 
 static bool IsOwnedBy(const QWidget* window, const QWidget* owner)

@@ -12,6 +12,10 @@ QWidget* FrontWindow();
 // the keys now, and would pass it none.
 void OpenWithKeys(QDialog& dialog);
 
+// Before a dialog opens that nobody asked for: the person may be typing in another program, which keeps the keys then,
+// and stays in front. The dialog has them as soon as the person comes to the player.
+void LeaveKeysToOthers(QDialog& dialog);
+
 void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a moment
 
 // What stands over `window` may take its keys, and gives them back as it closes. The window manager may hand them to

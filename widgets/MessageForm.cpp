@@ -103,6 +103,8 @@ TMessageForm::TMessageForm(
     rows->setSizeConstraint(QLayout::SetFixedSize);
     AddText(text, kind, *rows);
     AddButtons(buttons, standard ? standard : FirstOf(buttons, { OkButton, YesButton, RetryButton }), *rows);
+    if (buttons == OkButton)
+        LeaveKeysToOthers(*this);
 
     const int whenClosed = FirstOf(buttons, { CancelButton, NoButton, OkButton });
     connect(this, &QDialog::finished, this, [then = std::move(then), whenClosed](int result) {

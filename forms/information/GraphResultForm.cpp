@@ -12,6 +12,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "sources/archives/ArchiveFileReader.h"
+#include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 
 #include <QComboBox>
@@ -108,6 +109,7 @@ TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playb
     setMinimumWidth(narrow);
 
     Examine(false);
+    LeaveKeysToOthers(*this);
 }
 
 void TGraphResultForm::AddDetails()

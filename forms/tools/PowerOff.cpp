@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "widgets/Dialog.h"
+#include "widgets/FrontWindow.h"
 
 #include <QLabel>
 #include <QProcess>
@@ -37,5 +38,6 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
             dialog->accept();
     });
     timer->start(1000);
+    LeaveKeysToOthers(*dialog);
     dialog->Show();
 }

@@ -29,6 +29,7 @@ TSeamlessPrompt::TSeamlessPrompt(TSettingsStore& settings)
         auto* form = new TPromptSeamlessForm(settings.Options().Get<TSeamlessOptions>(), FrontWindow());
         QObject::connect(form, &QDialog::finished, form, [then](int result) { then(result == QDialog::Accepted); });
         DropWhenStopped(*form, stop);
+        LeaveKeysToOthers(*form);
         form->Show();
     };
 }

@@ -27,6 +27,7 @@ TLoginPrompt::TLoginPrompt()
             then(result == QDialog::Accepted ? std::optional(form->Login()) : std::nullopt);
         });
         DropWhenStopped(*form, stop);
+        LeaveKeysToOthers(*form);
         form->Show();
     };
 }

@@ -210,6 +210,14 @@ private:
     void (*follows)(QWidget&);
 };
 
+// None: a program without X has the keyboard, or nobody. Nothing: there is no window manager.
+std::vector<unsigned long> ActiveWindow()
+{
+    Display* display = ServerConnection();
+    return display ? WindowProperty(display, DefaultRootWindow(display), "_NET_ACTIVE_WINDOW")
+                   : std::vector<unsigned long>();
+}
+
 } // namespace
 
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
@@ -318,6 +326,20 @@ void ShowWindow(QWidget& window, bool takesKeyboard)
 }
 
 void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }
+
+bool IsAnotherProgramActive()
+{
+    const auto active = ActiveWindow();
+    return !active.empty() && !QWidget::find(active[0]);
+}
+
+void RaiseActiveWindow()
+{
+    if (const auto active = ActiveWindow(); !active.empty() && active[0] != None) {
+        XRaiseWindow(ServerConnection(), active[0]);
+        XFlush(ServerConnection());
+    }
+}
 
 QList<QRect> WindowsOfOthers()
 {

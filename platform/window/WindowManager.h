@@ -32,6 +32,8 @@ bool HasKeyboard(const QWidget& window); // by the server's word, which the tool
 // Before it is shown: it stays beneath all ordinary windows, on every workspace, and no task bar lists it.
 void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
+void RaiseActiveWindow();           // whichever program's it is
+bool IsAnotherProgramActive();      // by the window manager's word; without one none is
 
 // With several monitors the toolkit counts panels as room. Those of Wayland say nothing about themselves.
 QRect WorkAreaOf(const QScreen& monitor);

@@ -57,3 +57,15 @@ TEST(FrontWindow, ADialogGivesTheKeysBackToTheWindowThatItCameFrom)
         EXPECT_EQ(raised.Last, each.From);
     }
 }
+
+// XFCE gives the keys to whatever blocks its owner, and the next words of a letter would go to the player.
+TEST(FrontWindow, ADialogThatLeavesTheKeysToOthersBlocksNothing)
+{
+    QWidget film;
+    film.show();
+    auto* dialog = new TDialog("Form", "Form", &film);
+    dialog->setAttribute(Qt::WA_ShowWithoutActivating);
+    dialog->Show();
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_FALSE(QApplication::activeModalWidget());
+}
