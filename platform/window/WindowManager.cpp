@@ -399,7 +399,8 @@ std::optional<QPoint> PlaceOnServer(const QWidget& window)
 
 void CorrectPlace(QWidget& window)
 {
-    const auto place = window.isWindow() && window.isVisible() ? PlaceOnServer(window) : std::nullopt;
+    const bool isSeen = window.isWindow() && window.isVisible() && !window.isMinimized();
+    const auto place = isSeen ? PlaceOnServer(window) : std::nullopt;
     const QPoint known = window.geometry().topLeft();
     XWindowAttributes inFrame {};
     if (place && *place != known && XGetWindowAttributes(ServerConnection(), window.winId(), &inFrame)
