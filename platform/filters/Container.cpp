@@ -174,7 +174,8 @@ bool Container::CanSeek() const
 
 bool Container::IsLive() const { return source->Address && !CanSeek() && !Duration(); }
 
-bool Container::IsCamera() const { return !context->pb && IsLive(); }
+// Asked again, a recording would begin anew. It states which hours it holds, and libavformat makes some length of them.
+bool Container::IsCamera() const { return !context->pb && IsLive() && context->duration == AV_NOPTS_VALUE; }
 
 bool Container::CanReadAhead() const { return source->Address && Duration() > 0; }
 

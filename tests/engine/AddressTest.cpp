@@ -611,9 +611,9 @@ TEST_F(Address, OfACameraPlaysAsFastAsItSends)
 }
 
 // Speaks RTSP. Over the connection itself it sends two seconds of sound, from whose middle a minute is missing, and
-// breaks off. What it would send beside the connection is lost.
+// breaks off. What it would send beside the connection is lost. It says of a recording when that was made.
 static const char* const doorCamera = R"(
-import socketserver, struct
+import socketserver, struct, sys
 class Camera(socketserver.StreamRequestHandler):
     def handle(self):
         while True:
@@ -622,6 +622,7 @@ class Camera(socketserver.StreamRequestHandler):
             if not asked:
                 return
             about = (b'v=0\r\no=- 0 0 IN IP4 0.0.0.0\r\ns=Door\r\nt=0 0\r\nm=audio 0 RTP/AVP 8\r\na=control:sound\r\n'
+                + b''.join(b'a=range:clock=%s\r\n' % made.encode() for made in sys.argv[1:])
                 if asked[0] == b'DESCRIBE' else b'')
             self.wfile.write(b'RTSP/1.0 200 OK\r\nCSeq: %s\r\nSession: 1\r\nContent-Type: application/sdp\r\n'
                 b'Transport: %s;server_port=9-10\r\nContent-Length: %d\r\n\r\n%s'
@@ -654,6 +655,26 @@ TEST(Addresses, OfACameraGoOnWhereItsNetFailedAndWhenItStartsAnew)
     }
     camera.kill();
     camera.waitForFinished();
+}
+
+TEST(Addresses, OfARecordingEndWithIt)
+{
+    QProcess recorder;
+    recorder.start("python3", { "-c", doorCamera, "20260301T080000Z-20260301T080002Z" });
+    ASSERT_TRUE(recorder.waitForReadyRead(20000));
+    const auto reader = std::make_shared<AddressReader>();
+    ASSERT_EQ(reader->Load("rtsp://127.0.0.1:" + recorder.readLine().trimmed() + "/yesterday"), S_OK);
+    Result result = S_OK;
+    const auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    ASSERT_TRUE(film);
+    film->Select({ 0 });
+    constexpr int sent = 100;
+    int count = 0;
+    while (count <= sent && film->Read())
+        count++;
+    EXPECT_EQ(count, sent);
+    recorder.kill();
+    recorder.waitForFinished();
 }
 
 // Lists keep a login without its password.
