@@ -39,5 +39,6 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     });
     timer->start(1000);
     LeaveKeysToOthers(*dialog);
+    dialog->setWindowFlag(Qt::WindowStaysOnTopHint); // or the work in another program would be lost unwarned
     dialog->Show();
 }
