@@ -49,6 +49,21 @@ protected:
         return labels.empty() ? QString() : labels[0]->Caption();
     }
 
+    void StartWithPlacesForEachMode()
+    {
+        Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+        Settings->Options().Reload();
+        Host->Start(false);
+        Window.show();
+    }
+
+    void Open(const QString& name, bool hasPicture)
+    {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    }
+
     void MakeSkin(const QString& skin, const QStringList& layouts)
     {
         for (const QString& name : layouts)
@@ -108,64 +123,45 @@ TEST_F(LayoutTest, OnlyAnotherSkinDropsTheLayoutOfTheCommandLine)
 
 TEST_F(LayoutTest, EachModeRemembersItsPlace)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
-    const auto open = [&](const QString& name, bool hasPicture) {
-        Host->SaveModePosition(true);
-        Player.Open(name, hasPicture);
-        Host->UpdateLayout(false);
-    };
-    open("/a.mkv", true);
+    StartWithPlacesForEachMode();
+    Open("/a.mkv", true);
     Window.setGeometry(10, 20, 700, 500);
-    open("/a.mp3", false);
+    Open("/a.mp3", false);
     Window.setGeometry(90, 80, 600, 320);
-    open("/b.mkv", true);
+    Open("/b.mkv", true);
     EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
-    open("/b.mp3", false);
+    Open("/b.mp3", false);
     EXPECT_EQ(Window.geometry(), QRect(90, 80, 600, 320));
 
     Player.Item = {}; // at rest it stands where the song did
     Host->UpdateLayout(true);
-    open("/c.mp3", false);
-    open("/c.mkv", true);
+    Open("/c.mp3", false);
+    Open("/c.mkv", true);
     EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
 }
 
 TEST_F(LayoutTest, AFullScreenAskedForWithAFilmIsntTheSongs)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
-    const auto open = [&](const QString& name, bool hasPicture) {
-        Host->SaveModePosition(true);
-        Player.Open(name, hasPicture);
-        Host->UpdateLayout(false);
-    };
-    open("/a.mkv", true);
-    open("/a.mp3", false);
+    StartWithPlacesForEachMode();
+    Open("/a.mkv", true);
+    Open("/a.mp3", false);
     Window.showFullScreen();
     Host->FullScreenIsForNextItem();
-    open("/b.mkv", true);
+    Open("/b.mkv", true);
     EXPECT_TRUE(Window.isFullScreen());
-    open("/b.mp3", false);
+    Open("/b.mp3", false);
     EXPECT_FALSE(Window.isFullScreen());
 
     Window.showFullScreen(); // by a person, for this song
     Host->FullScreenIsForNextItem(true);
-    open("/c.mkv", true);
-    open("/c.mp3", false);
+    Open("/c.mkv", true);
+    Open("/c.mp3", false);
     EXPECT_TRUE(Window.isFullScreen());
 }
 
 TEST_F(LayoutTest, ALargeWindowThatForgotItsPlaceLeavesTheStoredOne)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
+    StartWithPlacesForEachMode();
     Player.Open("/a.mp3", false);
     Host->UpdateLayout(false);
     Window.setGeometry(90, 80, 600, 320);
@@ -178,67 +174,43 @@ TEST_F(LayoutTest, ALargeWindowThatForgotItsPlaceLeavesTheStoredOne)
 
 TEST_F(LayoutTest, AFilmAfterASongInFullScreenStaysThere)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
-    const auto open = [&](const QString& name, bool hasPicture) {
-        Host->SaveModePosition(true);
-        Player.Open(name, hasPicture);
-        Host->UpdateLayout(false);
-    };
-    open("/a.mkv", true);
-    open("/a.mp3", false);
+    StartWithPlacesForEachMode();
+    Open("/a.mkv", true);
+    Open("/a.mp3", false);
     Window.showFullScreen();
-    open("/b.mkv", true);
+    Open("/b.mkv", true);
     EXPECT_TRUE(Window.isFullScreen());
 }
 
 TEST_F(LayoutTest, AMaximisedSongAfterAMaximisedFilmHasItsOwnPlaceLater)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
-    const auto open = [&](const QString& name, bool hasPicture) {
-        Host->SaveModePosition(true);
-        Player.Open(name, hasPicture);
-        Host->UpdateLayout(false);
-    };
-    open("/a.mp3", false);
+    StartWithPlacesForEachMode();
+    Open("/a.mp3", false);
     Window.setGeometry(90, 80, 600, 320);
     Window.showMaximized();
-    open("/a.mkv", true);
+    Open("/a.mkv", true);
     Window.showMaximized();
     QRect later;
     Host->SetPlace = [&](const QRect& place, bool) { later = place; };
-    open("/b.mp3", false);
+    Open("/b.mp3", false);
     EXPECT_TRUE(Window.isMaximized());
     EXPECT_EQ(later, QRect(90, 80, 600, 320));
 }
 
 TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
 {
-    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
-    Settings->Options().Reload();
-    Host->Start(false);
-    Window.show();
-    const auto open = [&](const QString& name, bool hasPicture) {
-        Host->SaveModePosition(true);
-        Player.Open(name, hasPicture);
-        Host->UpdateLayout(false);
-    };
-    open("/a.mp3", false);
+    StartWithPlacesForEachMode();
+    Open("/a.mp3", false);
     const QSize screen = QApplication::primaryScreen()->size(), onlyTooHigh = screen - QSize(100, 100);
     for (const auto& [large, isAfterASong] : { std::pair(screen, false), { screen, true }, { onlyTooHigh, true } }) {
-        open("/a.mkv", true);
+        Open("/a.mkv", true);
         Window.setGeometry(100, 80, 500, 400);
         Host->ResizeForVideo(large);
         EXPECT_NE(Window.pos(), QPoint(100, 80));
         if (isAfterASong) {
-            open("/b.mp3", false);
+            Open("/b.mp3", false);
             Host->ResizeForVideo({ 400, 0 });
-            open("/b.mkv", true);
+            Open("/b.mkv", true);
         }
         Host->ResizeForVideo({ 400, 300 });
         EXPECT_EQ(Window.pos(), QPoint(100, 80));
