@@ -299,16 +299,30 @@ bool TListJob::IsPhotoAlone() const
         && !MatchesExtensionMask(Lists.MediaFileMask, ExtensionOfFile(Names.front()));
 }
 
-// Action cameras and drones lay a small copy and a thumbnail beside each film.
-static bool IsPreview(const QString& name) { return IsOfTypes(name, "LRF;LRV;THM"); }
+// Action cameras and drones lay a small copy and a thumbnail beside each film, programs that save films from the web
+// a description.
+static bool IsBesideFilms(const QString& name) { return IsOfTypes(name, "DESCRIPTION;JSON;LRF;LRV;THM"); }
+
+// "film.webp" beside "film.webm".
+static void LeaveOutThumbnails(QStringList& names, const QString& mediaMask)
+{
+    std::set<QString> films;
+    for (const QString& name : std::as_const(names)) {
+        if (MatchesMask(NameInFolder(name), mediaMask) && !IsPhoto(name))
+            films.insert(WithExtension(name, u""));
+    }
+    names.removeIf(
+        [&](const QString& name) { return IsOfTypes(name, "WEBP") && films.contains(WithExtension(name, u"")); });
+}
 
 void TListJob::Run()
 {
     const QStringList archives = TakeSubtitleArchives();
-    if (!std::ranges::all_of(Names, IsPreview)) {
-        Names.removeIf(IsPreview);
-        First = IsPreview(First) ? QString() : First;
-    }
+    if (!std::ranges::all_of(Names, IsBesideFilms))
+        Names.removeIf(IsBesideFilms);
+    LeaveOutThumbnails(Names, Lists.MediaFileMask);
+    if (!Names.contains(First))
+        First.clear();
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();

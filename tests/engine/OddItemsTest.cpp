@@ -368,3 +368,14 @@ TEST(OddLists, TheSmallCopiesAndThumbnailsOfACameraPlayOnlyByThemselves)
     bench.Opening->OpenFileList({ copy });
     EXPECT_TRUE(bench.Plays(copy));
 }
+
+TEST(OddLists, WhatADownloaderLaysBesideAFilmIsLeftOut)
+{
+    const QString film = Song("saved/Talk [id].wav", 5), photo = Text("saved/Z.webp", "x");
+    Bench bench;
+    bench.Opening->OpenFileList({ Text("saved/Talk [id].description", "x"), Text("saved/Talk [id].info.json", "{}"),
+        film, Text("saved/Talk [id].webp", "x"), photo });
+    EXPECT_TRUE(bench.Plays(film));
+    ASSERT_EQ(bench.List.Count(), 2);
+    EXPECT_EQ(bench.List.GetEntryFileName(1), photo);
+}
