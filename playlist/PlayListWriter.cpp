@@ -29,7 +29,9 @@ QString RelativeName(const TPlayListEntry& entry, const QString& folder)
     const QString& name = entry.FileName;
     const bool isBelow = !folder.isEmpty() && name.startsWith(folder);
     const bool isBeside = !isBelow && !folder.isEmpty() && name.startsWith(u'/') && entry.RelativeTo == folder;
-    const QString relative = isBelow ? name.sliced(folder.size()) : isBeside ? QDir(folder).relativeFilePath(name) : "";
+    QString relative = isBelow ? name.sliced(folder.size()) : isBeside ? QDir(folder).relativeFilePath(name) : "";
+    if (relative.startsWith(u'#')) // else a comment
+        relative.prepend("./");
     return FitsInLine(name) && FitsAsRelative(relative) ? relative : NameForLine(name);
 }
 

@@ -231,11 +231,12 @@ TEST(ListWriter, ListsThatMoveTogetherWithTheirSongsStillDo)
     const QTemporaryDir folder;
     QString name = folder.filePath("Lists/a.m3u");
     ASSERT_TRUE(QDir(folder.path()).mkdir("Lists"));
-    ASSERT_TRUE(WriteFile(name, "../Music/a.mp3\n/b.mp3\n"));
+    ASSERT_TRUE(WriteFile(name, "../Music/a.mp3\n/b.mp3\n./#1.mp3\n"));
     const std::vector<TPlayListEntry> entries = EntriesOfListFile(name);
     ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, name, entries, -1));
     EXPECT_TRUE(ReadFile(name)->contains("\r\n../Music/a.mp3\r\n"));
     EXPECT_TRUE(ReadFile(name)->contains("\r\n/b.mp3\r\n"));
+    EXPECT_TRUE(ReadFile(name)->contains("\r\n./#1.mp3\r\n"));
     EXPECT_EQ(Shown(ReadListFile(name)).first(), folder.filePath("Music/a.mp3|a.mp3"));
 }
 
