@@ -239,6 +239,11 @@ QString FoldedName(QStringView name) { return name.toString().normalized(QString
 
 QString SearchKey(QStringView text)
 {
+    // Arabic is often typed without its hamza and dots, and a Persian keyboard has a kaf and a yeh of its own.
+    static constexpr std::pair<char16_t, char16_t> alike[] = { { u'İ', u'i' }, { u'ı', u'i' }, { u'أ', u'ا' },
+        { u'إ', u'ا' }, { u'آ', u'ا' }, { u'ى', u'ي' }, { u'ی', u'ي' }, { u'ک', u'ك' }, { u'ة', u'ه' } };
     QString key = text.toString().normalized(QString::NormalizationForm_C);
-    return key.replace(u'İ', u'i').replace(u'ı', u'i').toCaseFolded();
+    for (const auto& [written, typed] : alike)
+        key.replace(QChar(written), QChar(typed));
+    return key.toCaseFolded();
 }

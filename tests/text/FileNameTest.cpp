@@ -88,6 +88,8 @@ TEST(SearchKey, IsOneForEachCaseOfALetter)
     EXPECT_EQ(SearchKey(u"İstanbul IŞIK"), SearchKey(u"istanbul ışık"));
     EXPECT_EQ(SearchKey(QString("İSTANBUL").normalized(QString::NormalizationForm_D)), SearchKey(u"istanbul"));
     EXPECT_EQ(SearchKey(u"ISTANBUL"), SearchKey(u"istanbul"));
+    EXPECT_EQ(SearchKey(u"أغنية قديمة"), SearchKey(u"اغنيه قديمه"));
+    EXPECT_EQ(SearchKey(u"کتاب قدیمی"), SearchKey(u"كتاب قديمي")); // a Persian title, with Arabic letters in old tags
     EXPECT_NE(SearchKey(u"Köln"), SearchKey(u"Koln"));
 }
 
