@@ -264,6 +264,7 @@ void TCaptionList::PaintCell(QPainter& painter, QRect cell, int row, int column,
     } else {
         const QString text = OnOneLine(TextOf(row));
         const QRect where = TextPlace(row);
+        painter.setLayoutDirection(Qt::LayoutDirectionAuto); // or the window's would mix up Arabic lines
         if (!DrawColoredRuns(painter, where, text, styles))
             painter.drawText(where, oneLine, fontMetrics().elidedText(text, Qt::ElideRight, where.width()));
     }
