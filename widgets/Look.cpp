@@ -1,10 +1,12 @@
 #include "widgets/Look.h"
 
+#include "core/texts/TextRoutines.h"
 #include "widgets/ToolkitTexts.h"
 
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
@@ -32,6 +34,8 @@ public:
         QProxyStyle::polish(widget);
         if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
+        if (qobject_cast<QAbstractSpinBox*>(widget)) // it can't read all that it writes in Arabic digits
+            widget->setLocale(LocaleOfNumbers());
         const bool hasValue = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
         if (hasValue || qobject_cast<QSlider*>(widget)) {
             if (widget->focusPolicy() == Qt::WheelFocus)
@@ -44,6 +48,13 @@ public:
     // Who scrolls a page doesn't mean the values that pass beneath the mouse.
     bool eventFilter(QObject* control, QEvent* event) override
     {
+        if (event->type() == QEvent::KeyPress && qobject_cast<QAbstractSpinBox*>(control)) {
+            const auto& key = *static_cast<QKeyEvent*>(event);
+            if (const QString plain = WithPlainDigits(key.text()); plain != key.text()) {
+                QKeyEvent typed(key.type(), plain.front().unicode(), key.modifiers(), plain);
+                return QApplication::sendEvent(control, &typed);
+            }
+        }
         const bool isMeant = event->type() != QEvent::Wheel || static_cast<QWidget*>(control)->hasFocus();
         for (QObject* each = isMeant ? nullptr : control->parent(); each; each = each->parent()) {
             const auto* page = qobject_cast<QScrollArea*>(each);

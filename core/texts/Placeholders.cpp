@@ -1,5 +1,7 @@
 #include "core/texts/Placeholders.h"
 
+#include "core/texts/TextRoutines.h"
+
 #include <QLocale>
 
 #include <algorithm>
@@ -75,7 +77,7 @@ QString WholeNumber(qlonglong value, const TPlaceholder& placeholder)
 
 QString Fraction(double value, const TPlaceholder& placeholder)
 {
-    QLocale locale;
+    QLocale locale = LocaleOfNumbers();
     locale.setNumberOptions(placeholder.Type == u'n' ? QLocale::DefaultNumberOptions : QLocale::OmitGroupSeparator);
     const int precision = std::min(placeholder.Precision.value_or(placeholder.Type == u'g' ? 15 : 2), mostDecimals);
     return locale.toString(value, placeholder.Type == u'n' ? 'f' : char(placeholder.Type), precision);
@@ -89,7 +91,7 @@ QString Fill(const TPlaceholder& placeholder, const TPlaceholderValue& value)
         return placeholder.Type == u's' && placeholder.Precision ? text->left(*placeholder.Precision) : *text;
     switch (placeholder.Type) {
     case u's':
-        return whole ? QString::number(*whole) : QLocale().toString(std::get<double>(value));
+        return whole ? QString::number(*whole) : LocaleOfNumbers().toString(std::get<double>(value));
     case u'd':
     case u'u':
     case u'x':

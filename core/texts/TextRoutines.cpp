@@ -105,6 +105,19 @@ std::optional<int> ParseInteger(QStringView text)
     return ok ? std::optional(value) : std::nullopt;
 }
 
+QLocale LocaleOfNumbers()
+{
+    const QLocale own;
+    return own.zeroDigit() == u"0" ? own : QLocale::c();
+}
+
+QString WithPlainDigits(QString text)
+{
+    for (QChar& sign : text)
+        sign = sign.isDigit() ? QChar(u'0' + sign.digitValue()) : sign == u'٫' ? QChar(u'.') : sign;
+    return text;
+}
+
 QStringView TrimBlanks(QStringView text)
 {
     while (!text.isEmpty() && text.front() <= u' ')

@@ -1,6 +1,7 @@
 // Small readers of text. Positions start at 1, as formats and stored data count them.
 #pragma once
 
+#include <QLocale>
 #include <QString>
 
 #include <initializer_list>
@@ -15,6 +16,11 @@ int WideScanf(QStringView input, QStringView format, std::initializer_list<TScan
 std::optional<double> ParseLooseFloat(QStringView text); // "1,234.5" is 1234.5; "-" counts anywhere
 double TextToFloatDef(QStringView text, double standard);
 std::optional<int> ParseInteger(QStringView text); // "0x1F" and "$1F" are 31; nothing for "12abc"
+
+// Arabic, Persian and other desktops have digits of their own. The player's numbers are written in plain ones, and may
+// be typed in both.
+QLocale LocaleOfNumbers();
+QString WithPlainDigits(QString text);
 
 QStringView TrimBlanks(QStringView text);  // blanks and control characters at both ends; a wide blank stays
 QString NormalizeSpaces(QStringView text); // trimmed, and every run of blanks is one

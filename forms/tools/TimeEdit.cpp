@@ -1,5 +1,6 @@
 #include "forms/tools/TimeEdit.h"
 
+#include "core/texts/TextRoutines.h"
 #include "core/texts/TimeTexts.h"
 
 #include <QKeyEvent>
@@ -16,8 +17,11 @@ TTimeEdit::TTimeEdit(QWidget* parent)
 // Letters and blanks are no part of a time, and the window may have a use for them.
 void TTimeEdit::keyPressEvent(QKeyEvent* event)
 {
-    const QString typed = event->text();
-    if (typed.size() == 1 && (typed[0].isLetter() || typed[0] == u' ') && !(event->modifiers() & Qt::ControlModifier))
+    const QString typed = WithPlainDigits(event->text());
+    if (typed != event->text())
+        insert(typed);
+    else if (typed.size() == 1 && (typed[0].isLetter() || typed[0] == u' ')
+        && !(event->modifiers() & Qt::ControlModifier))
         event->ignore();
     else
         QLineEdit::keyPressEvent(event);

@@ -59,6 +59,23 @@ TEST(Dialog, ANumberThatIsTypedAtOnceReplacesTheFirstOne)
     dialog->close();
 }
 
+TEST(Dialog, ANumberCanBeCorrectedWhereDigitsAreOthers)
+{
+    WearLook();
+    for (const auto& [language, typed] : { std::pair(QLocale::Arabic, "7"), std::pair(QLocale::Persian, "۷") }) {
+        QLocale::setDefault(QLocale(language));
+        auto* dialog = new TDialog("Form", "Form", nullptr);
+        QSpinBox& shift = dialog->Number("Shift", "Shift", -1500, -9999, 9999, "ms");
+        dialog->Show();
+        Press(shift, Qt::Key_End);
+        Press(shift, Qt::Key_Backspace);
+        Press(shift, Qt::Key(QString(typed).front().unicode()), typed);
+        EXPECT_EQ(shift.value(), -1507);
+        dialog->close();
+    }
+    QLocale::setDefault(QLocale::system());
+}
+
 TEST(Dialog, AnAnswerMayLeadToAMessageThatStays)
 {
     QWidget owner;
