@@ -16,6 +16,8 @@
 #include <QStyleOption>
 #include <QToolTip>
 
+#include <algorithm>
+
 using namespace Look;
 
 namespace {
@@ -122,7 +124,9 @@ public:
         const auto* row = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         const bool isLine = what == CT_MenuItem && row && row->menuItemType == QStyleOptionMenuItem::Separator;
         const int higher = what == CT_ItemViewItem ? 6 : isLine ? 3 : 0;
-        return QProxyStyle::sizeFromContents(what, option, size, widget) + QSize(0, higher);
+        const QSize usual = QProxyStyle::sizeFromContents(what, option, size, widget) + QSize(0, higher);
+        // Fusion's column of marks grows with the row's height, but it counts 21 pixels: large letters were cut.
+        return what == CT_MenuItem ? usual + QSize(std::max(usual.height() * 4 / 5 - 21, 0), 0) : usual;
     }
 
     int styleHint(

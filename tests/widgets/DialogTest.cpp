@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
@@ -179,4 +180,23 @@ TEST(Dialog, TextFromOutsideIsNoHtml)
     for (const QWidget* window : QApplication::topLevelWidgets())
         EXPECT_LT(window->height(), large) << window->metaObject()->className();
     QToolTip::hideText();
+}
+
+TEST(Dialog, MenusHaveRoomForTheirWordsInLargeLetters)
+{
+    WearLook();
+    const QString words = "Delete bookmarks after use";
+    for (const int size : { 9, 18, 28 }) {
+        QMenu menu;
+        QFont letters = menu.font();
+        letters.setPointSize(size);
+        menu.setFont(letters);
+        QAction* row = menu.addAction(words);
+        menu.resize(menu.sizeHint());
+        const QRect place = menu.actionGeometry(row).adjusted(3, 3, -3, -3); // without the frame
+        const QImage alone = menu.grab(place).toImage();
+        menu.addAction(words + words); // gives it more room than it needs
+        menu.resize(menu.sizeHint());
+        EXPECT_EQ(alone, menu.grab(place).toImage()) << size;
+    }
 }
