@@ -31,8 +31,11 @@ void TIconDialog::Execute(QWidget* owner, std::function<void(const QString&, con
 
 void AskForColor(QWidget& owner, QColor shown, std::function<void(int)> then, const QString& caption)
 {
-    auto* dialog = new QColorDialog(shown, &owner);
+    auto* dialog = new QColorDialog(&owner);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
+    // On XFCE, the main window gets the keys after GTK's. This forgets a colour that was set before.
+    dialog->setOption(QColorDialog::DontUseNativeDialog);
+    dialog->setCurrentColor(shown);
     if (!caption.isEmpty()) // it has one of its own
         dialog->setWindowTitle(caption);
     QObject::connect(
