@@ -38,7 +38,14 @@ TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     ReturnKeysTo(*this);
     RememberPlace(*this);
     for (const auto closes : { &QDialog::accepted, &QDialog::rejected }) // first of all that follow
-        connect(this, closes, this, [this] { GoBackTo(parentWidget() ? parentWidget()->window() : nullptr); });
+        connect(this, closes, this, &TDialog::GoBack);
+}
+
+// The film's window owns most dialogs, also those that were opened in the playlist.
+void TDialog::GoBack()
+{
+    QWidget* const owner = parentWidget() ? parentWidget()->window() : nullptr;
+    GoBackTo(cameFrom && cameFrom->isVisible() ? cameFrom.data() : owner);
 }
 
 QLabel& TDialog::Label(const char* name, const QString& text)
@@ -333,6 +340,8 @@ void TDialog::ShowBeside(bool takesKeys)
         TTranslator::ApplyLanguage(*this);
         ScrollIfTooHigh(*this, *rows);
     }
+    if (QWidget* front = FrontWindow(); front != this)
+        cameFrom = front;
     ShowWindow(*this, takesKeys);
     raise();
 }

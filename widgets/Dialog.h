@@ -12,6 +12,7 @@
 
 #include <QDialog>
 #include <QGroupBox>
+#include <QPointer>
 
 #include <optional>
 
@@ -66,8 +67,11 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
+    void GoBack();
+
     QVBoxLayout* rows;
     QGridLayout* fields = nullptr; // the latest
+    QPointer<QWidget> cameFrom;    // who had the keys when it was shown beside the player
 };
 
 // The window of this kind that stands open for an owner, or null.

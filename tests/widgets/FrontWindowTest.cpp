@@ -41,6 +41,7 @@ TEST(FrontWindow, ADialogGivesTheKeysBackToTheWindowThatItCameFrom)
         { &film, &film, true },
         { &list, &list, false },
         { &list, &list, true },
+        { &list, &film, false },
         { &list, &film, true },
     };
     for (const auto& each : cases) {
@@ -48,7 +49,7 @@ TEST(FrontWindow, ADialogGivesTheKeysBackToTheWindowThatItCameFrom)
         each.From->activateWindow();
         ASSERT_TRUE(Until([&] { return each.From->isActiveWindow(); }));
         auto* dialog = new TDialog("Form", "Form", each.Owner);
-        each.IsModal ? dialog->open() : dialog->show();
+        each.IsModal ? dialog->open() : dialog->ShowBeside();
         dialog->activateWindow();
         ASSERT_TRUE(Until([&] { return dialog->isActiveWindow(); }));
         raised.Last = nullptr;
