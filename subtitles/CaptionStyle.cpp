@@ -63,6 +63,9 @@ bool DrawColoredRuns(QPainter& painter, QRect rect, QStringView text, const TCap
 {
     if (qsizetype(styles.size()) < text.size())
         return false;
+    const auto isOther = [&](const TCaptionStyle& style) { return style.Color != styles[0].Color; };
+    if (text.isRightToLeft() && std::any_of(styles.begin(), styles.begin() + text.size(), isOther))
+        return false;
     const QPen ownPen = painter.pen();
     const QFontMetrics metrics = painter.fontMetrics();
     for (qsizetype from = 0, to; from < text.size() && rect.width() > 0; from = to) {

@@ -44,7 +44,7 @@ struct TCaptionStyle {
 using TCaptionStyleList = std::vector<TCaptionStyle>;
 
 // One line of text, each run in its colour and the rest in the painter's; it ends in an ellipsis where it doesn't
-// fit. False, and nothing drawn, when there are fewer styles than characters.
+// fit. False, and nothing drawn, when there are fewer styles than characters, or when the runs go from right to left.
 bool DrawColoredRuns(QPainter& painter, QRect rect, QStringView text, const TCaptionStyleList& styles);
 
 // "red", "#FF0000", "ff0000" and "$ff0000" are the same red. DefaultCaptionColor when it is no colour.

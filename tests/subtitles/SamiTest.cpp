@@ -158,6 +158,7 @@ TEST(Sami, DrawsRunsInTheirColors)
     TCaptionStyleList styles(4);
     styles[2].Color = styles[3].Color = 255;
     EXPECT_FALSE(DrawColoredRuns(painter, picture.rect(), u"MMMMM", styles));
+    EXPECT_FALSE(DrawColoredRuns(painter, picture.rect(), u"اثنا", styles)); // its parts would change places
     EXPECT_TRUE(DrawColoredRuns(painter, picture.rect(), u"MMMM", styles));
     painter.end();
 
