@@ -129,6 +129,15 @@ public:
         return what == CT_MenuItem ? usual + QSize(std::max(usual.height() * 4 / 5 - 21, 0), 0) : usual;
     }
 
+    // Fusion's boxes stay small beside large letters, and who needs those can't see whether they are ticked.
+    int pixelMetric(PixelMetric what, const QStyleOption* option, const QWidget* widget) const override
+    {
+        const int usual = QProxyStyle::pixelMetric(what, option, widget);
+        const bool isBox = what == PM_IndicatorWidth || what == PM_IndicatorHeight || what == PM_ExclusiveIndicatorWidth
+            || what == PM_ExclusiveIndicatorHeight;
+        return isBox && widget ? std::max(usual, widget->fontMetrics().height() * 5 / 8) : usual;
+    }
+
     int styleHint(
         StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
     {

@@ -5,6 +5,7 @@
 #include "widgets/controls/PageControls.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -199,4 +200,20 @@ TEST(Dialog, MenusHaveRoomForTheirWordsInLargeLetters)
         menu.resize(menu.sizeHint());
         EXPECT_EQ(alone, menu.grab(place).toImage()) << size;
     }
+}
+
+TEST(Dialog, BoxesGrowWithTheLettersBesideThem)
+{
+    WearLook();
+    QCheckBox box("Resume films where you stopped");
+    QFont letters = box.font();
+    letters.setPointSize(28);
+    box.setFont(letters);
+    box.setChecked(true);
+    box.resize(box.sizeHint());
+    const QImage picture = box.grab().toImage();
+    int litRows = 0;
+    for (int y = 0; y < picture.height(); y++)
+        litRows += picture.pixel(4, y) == Look::Lamp;
+    EXPECT_GT(litRows * 2, box.fontMetrics().height());
 }
