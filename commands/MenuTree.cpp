@@ -159,21 +159,21 @@ QString TMenuTree::TextOf(const TMenuNode& row) const
     return keys.isEmpty() ? CaptionOf(row) : CaptionOf(row) + u'\t' + keys;
 }
 
-void TMenuTree::AddRow(QMenu& popup, const TRow& row)
+void TMenuTree::AddRow(QMenu& popup, QAction* next, const TRow& row)
 {
     if (row->IsLine()) {
-        popup.addSeparator();
+        popup.insertSeparator(next);
         return;
     }
     QAction* action = nullptr;
     if (row->IsMenu()) {
-        QMenu* subMenu = popup.addMenu(QString());
+        auto* subMenu = new QMenu(&popup);
         FillOnOpening(*subMenu, row);
-        action = subMenu->menuAction();
+        action = popup.insertMenu(next, subMenu);
     } else {
-        action = popup.addAction(QString());
+        action = new QAction(&popup);
+        popup.insertAction(next, action);
     }
-    action->setData(quintptr(row.get()));
     action->setObjectName(row->Name);
     action->setCheckable(bool(row->Checked));
     if (row->IsRadio) // only a group makes the mark round; the rows know which of them is chosen
@@ -188,40 +188,53 @@ void TMenuTree::Refresh(QAction& action, const TRow& row)
     action.setText(TextOf(*row));
     action.setEnabled(row->IsEnabled());
     action.setChecked(row->Checked && row->Checked());
-    if (row->IsMenu())
+    if (row->IsMenu()) {
+        AskOnOpening(*action.menu(), row);
         return;
+    }
     QObject::disconnect(&action, &QAction::triggered, &action, nullptr);
     QObject::connect(&action, &QAction::triggered, &action, [this, row] { Click(*row); });
 }
 
-// Rows that stay keep their actions, since a desktop may show the menu meanwhile. A sub-menu stays while it has the
-// same rows to ask.
+// Rows that stay keep their actions: a desktop may show the menu meanwhile, and some make all of it anew for each row
+// that comes or goes, which takes them seconds.
 void TMenuTree::Refill(QMenu& popup, const TRow& menu)
 {
     std::vector<TRow> rows;
     CollectShown(menu->Items, menu, isAhead, rows);
     const auto fits = [](const QAction* action, const TRow& row) {
-        if (action->isSeparator() || action->menu() || row->IsLine() || row->IsMenu())
-            return row->IsLine() ? action->isSeparator() : action->data() == quintptr(row.get());
-        return action->objectName() == row->Name && action->isCheckable() == bool(row->Checked);
+        if (action->isSeparator() || row->IsLine())
+            return action->isSeparator() && row->IsLine();
+        return action->objectName() == row->Name && bool(action->menu()) == row->IsMenu()
+            && action->isCheckable() == bool(row->Checked);
     };
-    if (!std::ranges::equal(popup.actions(), rows, fits)) {
-        for (QMenu* old : popup.findChildren<QMenu*>(Qt::FindDirectChildrenOnly))
-            old->deleteLater();
-        popup.clear();
-        for (const TRow& row : rows)
-            AddRow(popup, row);
+    const QList<QAction*> old = popup.actions();
+    const auto [oldFrom, from] = std::ranges::mismatch(old, rows, fits);
+    const auto [oldEnd, end] = std::mismatch(std::reverse_iterator(old.end()), std::reverse_iterator(oldFrom),
+        std::reverse_iterator(rows.end()), std::reverse_iterator(from), fits);
+    QAction* next = oldEnd.base() == old.end() ? nullptr : *oldEnd.base();
+    for (QAction* action : std::ranges::subrange(oldFrom, oldEnd.base())) {
+        popup.removeAction(action);
+        action->menu() ? action->menu()->deleteLater() : action->deleteLater();
     }
+    for (const TRow& row : std::ranges::subrange(from, end.base()))
+        AddRow(popup, next, row);
     const QList<QAction*> actions = popup.actions();
     for (size_t i = 0; i < rows.size(); i++)
         Refresh(*actions[qsizetype(i)], rows[i]);
+}
+
+void TMenuTree::AskOnOpening(QMenu& popup, const TRow& menu)
+{
+    QObject::disconnect(&popup, &QMenu::aboutToShow, &popup, nullptr);
+    QObject::connect(&popup, &QMenu::aboutToShow, &popup, [this, &popup, menu] { Refill(popup, menu); });
 }
 
 void TMenuTree::FillOnOpening(QMenu& popup, const TRow& menu)
 {
     popup.setObjectName(menu->Name);
     popup.addAction("..."); // a desktop that shows the tray's menu by itself never opens an empty one
-    QObject::connect(&popup, &QMenu::aboutToShow, &popup, [this, &popup, menu] { Refill(popup, menu); });
+    AskOnOpening(popup, menu);
 }
 
 void TMenuTree::FillAhead(QMenu& popup, int levels)

@@ -46,9 +46,10 @@ public:
 private:
     void Index(const TMenuNode& menu);
     QString TextOf(const TMenuNode& row) const; // with its keys
-    void AddRow(QMenu& popup, const TRow& row);
+    void AddRow(QMenu& popup, QAction* next, const TRow& row);
     void Refresh(QAction& action, const TRow& row);
     void Refill(QMenu& popup, const TRow& menu);
+    void AskOnOpening(QMenu& popup, const TRow& menu);
     void FillOnOpening(QMenu& popup, const TRow& menu);
 
     TPlayer& player;

@@ -32,7 +32,9 @@ TTray::TTray(QWidget& window, const TWindowOptions& options)
     });
 }
 
-void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray || isOnDesktop); }
+bool TTray::IsIconDue() const { return options.ForceUseTrayIcon || isInTray || isOnDesktop; }
+
+void TTray::ApplyState() { ShowIcon(IsIconDue()); }
 
 void TTray::SetOnDesktop(bool on)
 {
@@ -53,6 +55,8 @@ void TTray::ShowIcon(bool on)
                 Restore();
         });
     }
+    if (on && icon && !icon->isVisible())
+        FillMenu(*menu); // some desktops need seconds for rows that come later, and hear no click meanwhile
     if (icon)
         icon->setVisible(on);
     if (on && icon)
@@ -89,7 +93,7 @@ void TTray::Minimise()
 TMenuNode TTray::RestoreRow()
 {
     return Item("RestoreMenu", "창 복원", {}, [this] { Restore(); }).VisibleIf([this] {
-        return icon && icon->isVisible() && (window.isMinimized() || window.isHidden());
+        return icon && IsIconDue() && (window.isMinimized() || window.isHidden());
     });
 }
 

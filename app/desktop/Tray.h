@@ -30,6 +30,7 @@ public:
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool IsIconDue() const;
     void ShowIcon(bool on);
     void Minimise();
 

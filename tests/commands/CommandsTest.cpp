@@ -129,7 +129,8 @@ TEST_F(Commands, AHeldKeyClicksASwitchOnceAndOtherRowsAgainAndAgain)
     EXPECT_EQ(Clicked, "");
 }
 
-// Such a desktop asks for the rows once, and may have them on the screen while they change.
+// Such a desktop asks for the rows once, and may have them on the screen while they change. Each row that comes or goes
+// costs it time.
 TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
 {
     const auto row = [this](const QString& name) { return Item(name, name, {}, [this, name] { Clicked = name; }); };
@@ -139,28 +140,35 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
         looks++;
         return TMenuNode::TRows();
     };
+    const auto newest = [&] { return TMenuNode::TRows { row(listed.last()) }; };
+    const auto tracks = [&] { return TMenuNode::TRows { Menu("Tracks", "Tracks", newest()) }; };
+    bool isAway = false;
     QMenu tray;
     Menus.Fill(tray,
         Menu("Tray", {},
-            { row("Play").EnabledIf([this] { return IsOpen; }),
-                Menu("Inner", "Inner",
-                    { Listed(look).ForPerson(), Listed([&] { return TMenuNode::TRows { row(listed.last()) }; }) }) }));
+            { row("Restore").VisibleIf([&] { return isAway; }), row("Play").EnabledIf([this] { return IsOpen; }),
+                Listed(tracks), Menu("Inner", "Inner", { Listed(look).ForPerson(), Listed(newest) }) }));
     Menus.FillAhead(tray);
     const QList<QAction*> rows = tray.actions();
-    ASSERT_EQ(rows.size(), 2);
-    ASSERT_EQ(rows[1]->menu()->actions().size(), 1);
-    rows[1]->menu()->actions()[0]->trigger();
+    ASSERT_EQ(rows.size(), 3);
+    ASSERT_EQ(rows[2]->menu()->actions().size(), 1);
+    rows[2]->menu()->actions()[0]->trigger();
     EXPECT_EQ(Clicked, "One");
 
     IsOpen = false;
+    isAway = true;
     listed += "Two";
     Menus.FillAhead(tray);
-    EXPECT_EQ(tray.actions(), rows);
+    ASSERT_EQ(tray.actions().size(), 4);
+    EXPECT_EQ(tray.actions().mid(1), rows);
     EXPECT_FALSE(rows[0]->isEnabled());
-    rows[1]->menu()->actions()[0]->trigger();
-    EXPECT_EQ(Clicked, "Two");
+    for (const QAction* menu : { rows[1], rows[2] }) {
+        Clicked.clear();
+        menu->menu()->actions()[0]->trigger();
+        EXPECT_EQ(Clicked, "Two");
+    }
     EXPECT_EQ(looks, 0);
-    Q_EMIT rows[1]->menu()->aboutToShow();
+    Q_EMIT rows[2]->menu()->aboutToShow();
     EXPECT_EQ(looks, 1);
 }
 
