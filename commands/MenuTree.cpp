@@ -209,16 +209,24 @@ void TMenuTree::Refill(QMenu& popup, const TRow& menu)
             && action->isCheckable() == bool(row->Checked);
     };
     const QList<QAction*> old = popup.actions();
-    const auto [oldFrom, from] = std::ranges::mismatch(old, rows, fits);
-    const auto [oldEnd, end] = std::mismatch(std::reverse_iterator(old.end()), std::reverse_iterator(oldFrom),
-        std::reverse_iterator(rows.end()), std::reverse_iterator(from), fits);
-    QAction* next = oldEnd.base() == old.end() ? nullptr : *oldEnd.base();
-    for (QAction* action : std::ranges::subrange(oldFrom, oldEnd.base())) {
-        popup.removeAction(action);
-        action->menu() ? action->menu()->deleteLater() : action->deleteLater();
+    auto next = old.begin();
+    const auto removeUntil = [&](auto end) {
+        for (; next != end; ++next) {
+            popup.removeAction(*next);
+            (*next)->menu() ? (*next)->menu()->deleteLater() : (*next)->deleteLater();
+        }
+    };
+    for (const TRow& row : rows) {
+        const auto end = row->IsLine() && next != old.end() ? next + 1 : old.end(); // any other line would fit, too
+        const auto found = std::find_if(next, end, [&](const QAction* action) { return fits(action, row); });
+        if (found == end) {
+            AddRow(popup, next == old.end() ? nullptr : *next, row);
+        } else {
+            removeUntil(found);
+            ++next;
+        }
     }
-    for (const TRow& row : std::ranges::subrange(from, end.base()))
-        AddRow(popup, next, row);
+    removeUntil(old.end());
     const QList<QAction*> actions = popup.actions();
     for (size_t i = 0; i < rows.size(); i++)
         Refresh(*actions[qsizetype(i)], rows[i]);

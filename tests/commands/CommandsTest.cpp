@@ -147,10 +147,11 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
     Menus.Fill(tray,
         Menu("Tray", {},
             { row("Restore").VisibleIf([&] { return isAway; }), row("Play").EnabledIf([this] { return IsOpen; }),
-                Listed(tracks), Menu("Inner", "Inner", { Listed(look).ForPerson(), Listed(newest) }) }));
+                Listed(tracks), Menu("Inner", "Inner", { Listed(look).ForPerson(), Listed(newest) }), Line(),
+                row("Quit").VisibleIf([&] { return isAway; }) }));
     Menus.FillAhead(tray);
     const QList<QAction*> rows = tray.actions();
-    ASSERT_EQ(rows.size(), 3);
+    ASSERT_EQ(rows.size(), 4);
     ASSERT_EQ(rows[2]->menu()->actions().size(), 1);
     rows[2]->menu()->actions()[0]->trigger();
     EXPECT_EQ(Clicked, "One");
@@ -159,8 +160,8 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
     isAway = true;
     listed += "Two";
     Menus.FillAhead(tray);
-    ASSERT_EQ(tray.actions().size(), 4);
-    EXPECT_EQ(tray.actions().mid(1), rows);
+    ASSERT_EQ(tray.actions().size(), 6);
+    EXPECT_EQ(tray.actions().mid(1, 4), rows);
     EXPECT_FALSE(rows[0]->isEnabled());
     for (const QAction* menu : { rows[1], rows[2] }) {
         Clicked.clear();
