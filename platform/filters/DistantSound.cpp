@@ -42,8 +42,9 @@ bool DistantSound::Jump(Time position, KeyFrame which)
     AVIOContext& file = *context->pb;
     const int64_t time =
         av_rescale_q_rnd(position + StartTime(), graphTime, stream->time_base, AV_ROUND_DOWN); // not behind the place
-    if (!avformat_index_get_entries_count(stream))
-        (void)ReadNext(); // which lists its place
+    // What is read is listed. A cover comes before the sound.
+    for (unsigned i = 0; i < context->nb_streams && !avformat_index_get_entries_count(stream); i++)
+        (void)ReadNext();
     const AVIndexEntry* const first = avformat_index_get_entry(stream, 0);
     const AVIndexEntry* const counted = avformat_index_get_entry_from_timestamp(stream, time, AVSEEK_FLAG_BACKWARD);
     if (first && counted && Duration() > 0) {

@@ -207,6 +207,32 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
     }
 }
 
+// Else an episode that goes on where it was left would first come up to there.
+TEST(URLFileReader, StartsASongWithACoverAtAnyPlace)
+{
+    const QByteArray song =
+        ReadFile(Media("covered.mp3",
+                     "-f lavfi -i sine=d=60 -f lavfi -i color=s=64x64:d=0.04 -map 0 -map 1 -c:v mjpeg -b:a 320k"))
+            .value_or("");
+    const qsizetype middle = song.size() / 2;
+    SmallServer server([&](const SmallConnection& client) {
+        const QByteArray head = client.ReadHead();
+        const qsizetype from = std::atoll(head.constData() + head.indexOf("bytes=") + 6);
+        client.Send("HTTP/1.1 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
+            + QByteArray::number(song.size() - 1) + '/' + QByteArray::number(song.size()) + "\r\n\r\n"
+            + (from < middle ? song.first(middle).mid(from, 300'000) : song.sliced(from)));
+        client.Read(1);
+    });
+    const auto reader = std::make_shared<TURLFileReader>();
+    ASSERT_EQ(reader->Load(server.Address("http", "song.mp3")), S_OK);
+    Result result = S_OK;
+    const auto container = Container::Open({ reader, &reader->Output() }, "song.mp3", result);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    EXPECT_NEAR(double(container->Seek(50 * second).value_or(0)) / second, 50, 1);
+    EXPECT_LT(reader->QueryProgress(), 0.7);
+}
+
 // It may stand at the end, and by the time that it is there, all has come. A film of more than 4 GB states its size
 // elsewhere. Fragments have tables of their own.
 TEST(URLFileReader, ReadsAFilmWithOneTableLikeAFile)
