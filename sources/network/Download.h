@@ -21,5 +21,6 @@ public:
 };
 
 // Over plain HTTP, or from a server of the block protocol ("vtl2://"). Null: neither has that address. `orWhole`: also
-// from a web server that gives no parts of a file.
-std::unique_ptr<IDownload> MakeDownload(const TURLParts& url, const TBlockServerLogin& login, bool orWhole);
+// from a web server that gives no parts of a file. `ledFrom`: an address that redirected to `url`.
+std::unique_ptr<IDownload> MakeDownload(
+    const TURLParts& url, const TBlockServerLogin& login, bool orWhole, const std::optional<TURLParts>& ledFrom = {});

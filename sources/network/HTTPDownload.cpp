@@ -26,12 +26,14 @@ bool THTTPDownload::GoTo(int64_t position)
         "bytes=" + QByteArray::number(qlonglong(position)) + '-'
             + (Size > 0 ? QByteArray::number(qlonglong(Size - 1)) : QByteArray()));
     constexpr int whole = 200, part = 206;
-    if (!client.Get(url, request))
+    // Some servers lead to a place that is open for some hours only. When it has closed, they lead to another.
+    if (!client.Get(std::exchange(asksFirst, !asksFirst) ? first : place, request))
         return false;
     const int status = client.Answer().Status;
     if (!(status == part ? TakePart(position) : status == whole && orWhole && TakeWhole(position)))
         return false;
-    url = client.Place();
+    place = client.Place();
+    asksFirst = false;
     return true;
 }
 

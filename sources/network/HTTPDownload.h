@@ -5,8 +5,9 @@
 
 class THTTPDownload : public IDownload {
 public:
-    THTTPDownload(const TURLParts& url, bool orWhole)
-        : url(url)
+    THTTPDownload(const TURLParts& url, bool orWhole, const TURLParts& first)
+        : first(first)
+        , place(url)
         , orWhole(orWhole)
     {
     }
@@ -18,7 +19,9 @@ private:
     bool TakePart(int64_t position);
     bool TakeWhole(int64_t position);
 
-    TURLParts url; // later requests go where the first was answered
+    const TURLParts first; // may have led to the others
+    TURLParts place;       // that answered last, and is asked again
+    bool asksFirst = false;
     const bool orWhole;
     THTTPClient client;
 };

@@ -107,7 +107,7 @@ Result TURLFileReader::Load(const QString& name, const MediaType* given)
 try {
     address = name;
     const TServerAnswer* server = context.Server.get();
-    if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr))
+    if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr, name))
         return E_FAIL;
     const bool isReadOn = !file->HasParts() && !HasOneTable(*file);
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);

@@ -8,10 +8,10 @@ TUrlFileStream::TUrlFileStream() = default;
 
 TUrlFileStream::~TUrlFileStream() = default;
 
-bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login, bool orWhole)
+bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login, bool orWhole, const QString& ledFrom)
 {
     const auto url = ParseURL(NativeName(address));
-    auto download = url ? MakeDownload(*url, login, orWhole) : nullptr;
+    auto download = url ? MakeDownload(*url, login, orWhole, ParseURL(NativeName(ledFrom))) : nullptr;
     {
         std::lock_guard hold(lock);
         if (isLeft || !download)

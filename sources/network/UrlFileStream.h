@@ -17,8 +17,10 @@ public:
     ~TUrlFileStream() override;
 
     // False: the server doesn't answer or gives no parts of the file, or the disk has no room for it. With `orWhole` a
-    // server without parts will do; who reads far ahead then waits for all that comes before.
-    bool Open(const QString& address, const TBlockServerLogin& login = {}, bool orWhole = false);
+    // server without parts will do; who reads far ahead then waits for all that comes before. `ledFrom` is asked for
+    // another place when the address doesn't answer any more.
+    bool Open(
+        const QString& address, const TBlockServerLogin& login = {}, bool orWhole = false, const QString& ledFrom = {});
 
     int64_t Size() override { return size; }
     bool HasParts() const { return hasParts; }

@@ -259,6 +259,31 @@ TEST(URLFileReader, ReadsAFilmWithOneTableLikeAFile)
     }
 }
 
+// As after a night's pause.
+TEST(URLFileReader, IsLedAnewWhereAPlaceHasClosed)
+{
+    const QByteArray film = Noise(1'000'000);
+    std::atomic<bool> isOpen { true };
+    SmallServer later(WebServer(film));
+    SmallServer first([&](const SmallConnection& client) {
+        if (isOpen.exchange(false))
+            return WebServer(film, 300'000)(client);
+        client.ReadHead();
+        client.Send("HTTP/1.1 403 Forbidden\r\n\r\n");
+    });
+    SmallServer leads([&](const SmallConnection& client) {
+        client.ReadHead();
+        client.Send("HTTP/1.1 302 Found\r\nLocation: " + later.Address("http", "film").toLatin1() + "\r\n\r\n");
+    });
+    const TServerAnswer answer { first.Address("http", "film"), "", film.size(), 0, false, film.left(1024) };
+    TURLFileReader reader(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
+    ASSERT_EQ(reader.Load(leads.Address("http", "film")), S_OK);
+    QByteArray end(1000, '\0');
+    size_t got = 0;
+    EXPECT_EQ(reader.Output().SyncRead(film.size() - 1000, std::as_writable_bytes(std::span(end)), got), S_OK);
+    EXPECT_EQ(end, film.last(1000));
+}
+
 TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
 {
     const QByteArray film = Noise(1'000'000);
