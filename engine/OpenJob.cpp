@@ -321,8 +321,8 @@ void TListJob::Run()
     if (!std::ranges::all_of(Names, IsBesideFilms))
         Names.removeIf(IsBesideFilms);
     LeaveOutThumbnails(Names, Lists.MediaFileMask);
-    if (!Names.contains(First))
-        First.clear();
+    if (!Names.contains(First)) // a film that is left alone plays, not the first of its series
+        First = Names.size() == 1 ? Names.front() : QString();
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();
@@ -365,8 +365,6 @@ QStringList TListJob::TakeSubtitleArchives()
     const bool findTheirOwn = EachFindsItsOwn || (Names.size() > 1 && IsAnyNamedAfter(archives, Names));
     if (SubtitleFile.isEmpty() && !findTheirOwn)
         SubtitleFile = archives.front();
-    if (First.isEmpty() || archives.contains(First)) // a film that is left alone plays, not the first of its series
-        First = Names.size() == 1 ? Names.front() : QString();
     return archives;
 }
 
