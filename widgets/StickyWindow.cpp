@@ -31,7 +31,7 @@ void TStickyWindow::Follow(SizeMove& ownMover)
 {
     mover = &ownMover;
     mover->OnBegin = [this] {
-        rested = window.frameGeometry();
+        rested = FrameOf(window);
         glued.reset();
         LastCorner = Qt::BottomLeftCorner;
     };
@@ -54,7 +54,7 @@ void TStickyWindow::Alone(const std::function<void()>& move)
 // The size of a full screen may be known before the state is.
 bool TStickyWindow::IsFree() const
 {
-    const QRect place = window.frameGeometry();
+    const QRect place = FrameOf(window);
     return window.isVisible() && !(window.windowState() & ~Qt::WindowActive) && place != window.screen()->geometry()
         && place != window.screen()->availableGeometry();
 }
@@ -64,7 +64,7 @@ std::vector<TStickyWindow::TGlued> TStickyWindow::GluedTo(const QRect& docker) c
     std::vector<TGlued> found;
     const auto collectAround = [&](QRect place, std::optional<Qt::Corner> corner) {
         for (TStickyWindow* other : StickyWindowList) {
-            const QRect there = other->window.frameGeometry();
+            const QRect there = FrameOf(other->window);
             const auto isIt = [other](const TGlued& each) { return each.Window == other; };
             const bool isKnown = other == this || std::ranges::any_of(found, isIt);
             if (!isKnown && other->IsFree() && IsGlued(there, place))
@@ -89,7 +89,7 @@ std::optional<Qt::Corner> TStickyWindow::HeldCorner() const
     for (const TStickyWindow* docker : StickyWindowList) {
         if (!docker->IsDocker || !docker->IsFree())
             continue;
-        for (const TGlued& each : docker->GluedTo(docker->window.frameGeometry())) {
+        for (const TGlued& each : docker->GluedTo(FrameOf(docker->window))) {
             if (each.Window == this)
                 return each.Corner;
         }
@@ -101,7 +101,7 @@ std::optional<Qt::Corner> TStickyWindow::HeldCorner() const
 void TStickyWindow::TakeStock()
 {
     if (IsFree())
-        rested = window.frameGeometry();
+        rested = FrameOf(window);
     glued.reset();
     neighbours.clear();
 }
@@ -114,7 +114,7 @@ QList<QRect> TStickyWindow::Neighbours() const
         const bool isPassing = other->windowType() == Qt::Popup || other->windowType() == Qt::ToolTip;
         if (other != &window && other->isVisible() && !other->isMinimized() && !other->isMaximized() && !isPassing
             && std::ranges::none_of(*glued, isIt))
-            places += other->frameGeometry();
+            places += FrameOf(*other);
     }
     return places;
 }
@@ -148,7 +148,7 @@ void TStickyWindow::SnapStep(QRect& place, Qt::Edges dragged)
 void TStickyWindow::Moved()
 {
     resting.start();
-    if (!IsDocker || !IsFree() || (!glued && window.frameGeometry() == rested))
+    if (!IsDocker || !IsFree() || (!glued && FrameOf(window) == rested))
         return;
     CollectGlued();
     for (const TGlued& each : *glued) {
@@ -156,7 +156,7 @@ void TStickyWindow::Moved()
             continue;
         each.Window->isPlaced = true;
         each.Window->LastCorner = each.Corner;
-        const QPoint shift = PointAt(window.frameGeometry(), each.Corner) - PointAt(rested, each.Corner);
+        const QPoint shift = PointAt(FrameOf(window), each.Corner) - PointAt(rested, each.Corner);
         each.Window->window.move(each.Place.topLeft() + shift);
     }
 }
@@ -170,7 +170,7 @@ void TStickyWindow::Rests()
         return;
     }
     CorrectPlace(window);
-    const QRect place = window.frameGeometry();
+    const QRect place = FrameOf(window);
     const bool wasDragged =
         !mover && !std::exchange(isPlaced, false) && place.size() == rested.size() && place != rested;
     if (wasDragged && IsEnabled && IsFree()) {
@@ -189,7 +189,7 @@ void TStickyWindow::Rests()
 QPoint TStickyWindow::RefusedToGlued() const
 {
     QPoint most;
-    const QRect place = window.frameGeometry(), area = RoomBetweenPanels(*window.screen());
+    const QRect place = FrameOf(window), area = RoomBetweenPanels(*window.screen());
     if (!glued || !IsFree() || place.size() != rested.size())
         return most;
     const auto add = [](int& farthest, int refused, int before, int behind) { // as far as it would hang out

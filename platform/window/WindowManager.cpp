@@ -397,6 +397,8 @@ std::optional<QPoint> PlaceOnServer(const QWidget& window)
     return QPoint(x, y);
 }
 
+QRect FrameOf(const QWidget& window) { return window.frameGeometry() | window.geometry(); }
+
 void CorrectPlace(QWidget& window)
 {
     const bool isSeen = window.isWindow() && window.isVisible() && !window.isMinimized();

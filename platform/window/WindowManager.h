@@ -49,6 +49,10 @@ QList<QRect> WindowsOfOthers();
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window); // of its corner; nothing: there is no server
 
+// The place of a window with its frame. The toolkit may have asked while the window manager was making that, and then
+// takes it for a single pixel.
+QRect FrameOf(const QWidget& window);
+
 // While a window appears, the toolkit may take its place within the window manager's frame for that on the screen, and
 // nobody tells it better.
 void CorrectPlace(QWidget& window);

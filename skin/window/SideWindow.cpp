@@ -209,7 +209,7 @@ QRect TSideWindow::PlaceAtHome() const
         && before.bottom() < home->CornerPlace.y())
         place.moveBottom(before.bottom());
     if (!FillsScreen(main))
-        place.translate(PointAt(main.frameGeometry(), *home->Corner) - home->CornerPlace);
+        place.translate(PointAt(FrameOf(main), *home->Corner) - home->CornerPlace);
     return place;
 }
 
@@ -218,7 +218,7 @@ static QList<QRect> SideWindowsBut(const TSideWindow* one)
     QList<QRect> places;
     for (const QWidget* other : QApplication::topLevelWidgets()) {
         if (other != one && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
-            places += other->frameGeometry();
+            places += FrameOf(*other);
     }
     return places;
 }
@@ -231,7 +231,7 @@ bool TSideWindow::HidesAnother(const QRect& place) const
         if (!other || other == this || !other->isVisible() || (other->home && other->home->Overlaps))
             return false;
         const bool goesHome = other->isToSettle && other->home;
-        return (goesHome ? other->PlaceAtHome() : other->frameGeometry()).intersects(place);
+        return (goesHome ? other->PlaceAtHome() : FrameOf(*other)).intersects(place);
     });
 }
 
@@ -241,7 +241,7 @@ QPoint TSideWindow::PlaceBesideMain() const
     for (const QScreen* monitor : QGuiApplication::screens())
         workAreas += monitor->availableGeometry();
     const QWidget& stage = player.Skin->MainPanel();
-    return FreePlace(size(), player.Window->frameGeometry(), { stage.mapToGlobal(QPoint()), stage.size() },
+    return FreePlace(size(), FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() },
         SideWindowsBut(this), workAreas);
 }
 
@@ -279,13 +279,13 @@ void TSideWindow::Settle()
     const bool isSeen = home && IntoWorkArea(place) == place
         && VisiblePixels(place) >= LeftInSight({ home->Place, size() }) && !HidesAnother(place);
     if (!isSeen) {
-        const QList<QRect> neighbours = SideWindowsBut(this) + QList { player.Window->frameGeometry() };
+        const QList<QRect> neighbours = SideWindowsBut(this) + QList { FrameOf(*player.Window) };
         const QRect pushed = PushedIntoSight(place, *player.Window->screen());
         const bool isFree = home && IntoWorkArea(pushed) == pushed
             && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(pushed); });
         place = isFree ? pushed : QRect(PlaceBesideMain(), size());
     }
-    const bool isAside = !isSeen && (home || place.intersects(player.Window->frameGeometry()));
+    const bool isAside = !isSeen && (home || place.intersects(FrameOf(*player.Window)));
     standIn = isAside ? std::optional(place.topLeft()) : std::nullopt; // else it is at home there now
     move(place.topLeft());
 }
@@ -324,10 +324,10 @@ void TSideWindow::StorePlace()
         return;
     standIn.reset();
     const auto others = SideWindowsBut(this);
-    const auto isCovered = [this](const QRect& other) { return other.intersects(frameGeometry()); };
+    const auto isCovered = [this](const QRect& other) { return other.intersects(FrameOf(*this)); };
     home = THome { pos(), size(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered) };
     if (home->Corner)
-        home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
+        home->CornerPlace = PointAt(FrameOf(*player.Window), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
     const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
     stored.StoreCorner(pos());
