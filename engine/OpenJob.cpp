@@ -31,6 +31,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <condition_variable>
 #include <set>
 
 namespace {
@@ -50,6 +51,18 @@ bool StartsWithHttp(const QString& name)
 
 // A file that this person may not read isn't gone; reading it says why.
 bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty() && !IsClosed(name); }
+
+// Openings that were broken off, until they have ended. Never destroyed, since one of them may hang until the end.
+struct TBrokenOff {
+    std::mutex Lock;
+    std::condition_variable_any Changed;
+    int Count = 0; // guarded by Lock
+};
+TBrokenOff& BrokenOff()
+{
+    static auto* brokenOff = new TBrokenOff;
+    return *brokenOff;
+}
 
 bool HasEnd(const TUrlKind& address)
 {
@@ -81,10 +94,22 @@ TOpenJob::TOpenJob()
 {
 }
 
-TOpenJob::~TOpenJob() { FilterGraph::LetGo(std::move(Graph)); }
+TOpenJob::~TOpenJob()
+{
+    FilterGraph::LetGo(std::move(Graph));
+    if (!isBrokenOff)
+        return;
+    const std::lock_guard hold(BrokenOff().Lock);
+    BrokenOff().Count--;
+    BrokenOff().Changed.notify_all();
+}
 
 void TOpenJob::Interrupt()
 {
+    if (!std::exchange(isBrokenOff, true)) {
+        const std::lock_guard hold(BrokenOff().Lock);
+        BrokenOff().Count++;
+    }
     TJob::Interrupt();
     Graph->Interrupt();
 }
@@ -110,9 +135,23 @@ void TOpenJob::Run()
     }
 }
 
+// Many television services send one stream at a time, and refuse the next while they still send the last.
+void TFileJob::WaitForItemsBefore()
+{
+    constexpr std::chrono::milliseconds patience(500);
+    {
+        std::unique_lock hold(BrokenOff().Lock);
+        BrokenOff().Changed.wait_for(hold, Stop.get_token(), patience, [] { return BrokenOff().Count == 0; });
+    }
+    if (!Stop.stop_requested())
+        (void)FilterGraph::AllGone(second / 2);
+}
+
 void TFileJob::Build()
 {
-    if (FindListed() || IsMissing || Stop.stop_requested())
+    if (IsWebAddress(Request.FileName) && !IsAhead)
+        WaitForItemsBefore();
+    if (Stop.stop_requested() || FindListed() || IsMissing || Stop.stop_requested())
         return;
     if (!address.UrlUntrusted.isEmpty()) {
         Built.Outcome = CERT_E_UNTRUSTEDROOT;

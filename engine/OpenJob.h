@@ -59,6 +59,7 @@ struct TOpenJob : TJob {
 private:
     std::mutex running;
     bool isBuilt = false, isWired = false; // guarded by running
+    bool isBrokenOff = false;              // by the interface thread
 
 protected:
     virtual void Build() = 0; // fills `Graph` down to renderers, and says in `Built` how it went
@@ -68,6 +69,7 @@ protected:
 struct TFileJob : TOpenJob {
 private:
     void Build() override;
+    void WaitForItemsBefore();
     void Open();
     bool FindListed();
     void ReadCompanions();
