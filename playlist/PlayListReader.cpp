@@ -232,12 +232,13 @@ std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, 
         return {};
 
     const QString kind = extension.toUpper();
+    const bool isM3u = kind == u".M3U" || kind == u".M3U8" || text->startsWith(u"#EXTM3U"); // from "get.php?user=me"
     const std::vector<QStringView> lines = LinesOf(*text);
     TListBuilder list(name);
     int currentIndex = -1;
     if (kind == u".PLS" || kind == u".VPL")
         currentIndex = ReadPls(lines, list);
-    else if ((kind == u".M3U" || kind == u".M3U8") && !IsSegmentedStream(*text))
+    else if (isM3u && !IsSegmentedStream(*text))
         ReadM3u(lines, list);
     else if (kind == u".RAM" || kind == u".RM")
         ReadRam(lines, list);

@@ -34,6 +34,7 @@ TEST(ListReader, EveryFormat)
             { "/m/song.mp3|Artist - Song", "/m/with #EXT inside.mp3" } },
         { "/m/a.m3u", "#EXTINF:-1 tvg-name=\"A, B\",Radio\n#EXTVLCOPT:x=1,2\nhttp://h/s\n..\\b\\c.mp3\nC:\\x.mp3",
             { "http://h/s|Radio", "/b/c.mp3", "/x.mp3" } },
+        { "http://h/get.php", "\xEF\xBB\xBF#EXTM3U\n#EXTINF:-1,Radio\nhttp://h/s\n", { "http://h/s|Radio" } },
         { "/m/live.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:6\n#EXTINF:6,\n1.ts\n", {} },
         { "/m/a.pls", "[playlist]\nfile1=a.mp3\nTitle1=One\nFile2=/x/b.mp3\nFile4=d.mp3\n",
             { "/m/a.mp3|One", "/x/b.mp3" } },
