@@ -298,8 +298,11 @@ bool Container::AskAgain()
 int Container::ReadPacket(AVPacket& packet)
 {
     const bool mayComeWhole = source->Is("dash") || (source->Is("mov") && !source->Address);
-    for (;;) {
+    constexpr int mostSearches = 1024; // for a stream that goes on behind a hole, in 64 KB each
+    for (int searches = 0;; searches++) {
         const int error = av_read_frame(context, &packet);
+        if (error == AVERROR(EAGAIN) && source->Is("mpegts") && searches < mostSearches)
+            continue;
         if (error < 0 || !(packet.flags & AV_PKT_FLAG_CORRUPT) || !mayComeWhole)
             return error;
         av_packet_unref(&packet); // the file or piece ends within it: one may grow, the other is asked for again

@@ -25,6 +25,23 @@ TEST(Container, TakesOffTheLengthWhatTheTimesLeaveOut)
     EXPECT_NEAR(double(container->Duration()) / second, 16, 0.5);
 }
 
+// The disk kept the recording badly.
+TEST(Container, PlaysWhatLiesBehindAHole)
+{
+    QFile file(Media("hole.ts", "-f lavfi -i testsrc=s=320x240:r=25:d=8 -g 25 -c:v mpeg2video -qscale 2"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    QByteArray film = file.readAll();
+    film.insert(film.size() / 2, QByteArray(300'000, 0));
+    Result result = S_OK;
+    const auto container = Container::Open(std::make_shared<CountingReader>(film), "hole.ts", result);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    int pictures = 0;
+    while (container->Read())
+        pictures++;
+    EXPECT_NEAR(pictures, 200, 2);
+}
+
 // Its index lists what hasn't come yet.
 TEST(Container, ASeekBeyondAHalfCopiedFilmLeadsNearTheLastPicturesThere)
 {
