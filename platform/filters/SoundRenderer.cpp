@@ -190,6 +190,7 @@ void SoundRenderer::StartHearing()
     const Time notHeardYet = (toNext ? toNext->Place() : sound->End()) - MachineTime();
     sound->Start(MachineTimeOf(writtenTo - notHeardYet), FadeFor(Turn::Start));
     isHeard = true;
+    beginsItem = false;
 }
 
 // ---- the stream -----------------------------------------------------------------------------------
@@ -312,6 +313,7 @@ void SoundRenderer::Open(Time firstHeard)
     sound = std::move(opened);
     Log("Sound at ", format.rate, " Hz with ", format.channels, " channels for the device \"", target, "\": ", result);
     isHeard = false;
+    beginsItem = Input().SegmentStart() + firstHeard < second / 10; // some put the first sample a little later
     writtenTo = writtenFrom = firstHeard;
     bytesWritten = 0;
     if (!sound)
@@ -513,7 +515,8 @@ bool SoundRenderer::FadeOverEnd(int fadeMs)
     return true;
 }
 
-int SoundRenderer::FadeFor(Turn) { return shortFade; }
+// A knock or a shot is over as fast as the fade, and would lose its strike.
+int SoundRenderer::FadeFor(Turn turn) { return turn == Turn::Start && beginsItem ? 0 : shortFade; }
 
 void SoundRenderer::Interrupted()
 {

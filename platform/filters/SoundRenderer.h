@@ -91,6 +91,7 @@ private:
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;
     bool isHeard = false;                // started, and not held since
+    bool beginsItem = false;             // it starts with the item's first sample, and hasn't yet
     Time writtenFrom = 0, writtenTo = 0; // stream times of what was written
     size_t bytesWritten = 0;
     bool isEnding = false;     // that is all

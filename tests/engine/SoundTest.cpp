@@ -409,6 +409,29 @@ TEST(Sound, SongsFadeAtPausesAndIntoEachOther)
         ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.005) << "a click at " << double(i) / rate;
 }
 
+TEST(Sound, OnlyTheBeginningOfAnItemIsHeardWithoutAFade)
+{
+    const QString song = Media("high.wav", "-f lavfi -i aevalsrc=0.25:d=3:s=48000");
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    const auto afterAMillisecond = [&](size_t from) {
+        const auto heard = ear.Heard().Left;
+        const auto isSound = [](float value) { return value > 0.0001; };
+        const auto first = std::find_if(heard.begin() + ptrdiff_t(from), heard.end(), isSound);
+        return heard.end() - first > 48 ? first[48] : -1;
+    };
+    ear.Play(0.5);
+    EXPECT_NEAR(afterAMillisecond(0), 0.25, 0.01);
+    bench.Playback->PausePlayback();
+    ear.Play(0.2);
+    const size_t paused = ear.Heard().Left.size();
+    bench.Playback->ResumePlayback();
+    ear.Play(0.3);
+    EXPECT_NEAR(afterAMillisecond(paused), 0.01, 0.01);
+}
+
 TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
 {
     for (const QString& film :
