@@ -133,10 +133,16 @@ void TMainForm::JoinCommands()
         WearLook();
         auto menu = std::make_unique<QMenu>();
         menus.Fill(*menu, menus.Root());
+        connect(menu.get(), &QMenu::aboutToShow, this, [this, shown = menu.get()] {
+            for (const QAction* row : shown->actions()) { // MATE doesn't tell when one of them opens
+                if (row->menu())
+                    menus.FillAhead(*row->menu());
+            }
+        });
         return menu;
     };
     tray.Reappears = [this] { frame.AppearUnmaximised(); };
-    tray.FillMenu = [this](QMenu& menu) { menus.FillAhead(menu); };
+    tray.FillMenu = [this](QMenu& menu) { menus.FillAhead(menu, 1); }; // its sub-menus follow
     menus.PopsUp = [this](QMenu& menu, QWidget* control) {
         popups.Watch(menu, control);
         if (menu.objectName() == menus.Root().Name)

@@ -193,7 +193,13 @@ void TMenuTree::Refresh(QAction& action, const TRow& row)
         return;
     }
     QObject::disconnect(&action, &QAction::triggered, &action, nullptr);
-    QObject::connect(&action, &QAction::triggered, &action, [this, row] { Click(*row); });
+    QObject::connect(&action, &QAction::triggered, &action, [this, row, &action] {
+        if (row->IsRadio && row->Checked()) { // some desktops have taken its mark off, and only hear of changes
+            action.setChecked(false);
+            action.setChecked(true);
+        }
+        Click(*row);
+    });
 }
 
 // Rows that stay keep their actions: a desktop may show the menu meanwhile, and some make all of it anew for each row

@@ -173,6 +173,19 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
     EXPECT_EQ(looks, 1);
 }
 
+// Such a desktop takes the mark off a chosen row that is clicked, and then only hears of changes.
+TEST_F(Commands, ADesktopThatShowsAMenuHearsThatTheChosenRowStaysChosen)
+{
+    QMenu tray;
+    Menus.Fill(tray, Menu("Tray", {}, { Item("Once", "Once", {}, [] {}).Chosen(true) }));
+    Menus.FillAhead(tray);
+    QAction& row = *tray.actions().first();
+    bool isMarked = false;
+    QObject::connect(&row, &QAction::toggled, &row, [&](bool isOn) { isMarked = isOn; });
+    row.trigger();
+    EXPECT_TRUE(isMarked);
+}
+
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
 {
     Ship("VTLKey.ini", "[*Mine]\nstop=shift+ctrl+Num +\nRatio=\n_Album1=PgUp\n[MineVTLRemoteKey]\nStop=1\n");
