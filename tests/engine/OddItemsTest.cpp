@@ -379,8 +379,8 @@ TEST(OddLists, WhatADownloaderLaysBesideAFilmIsLeftOut)
     ASSERT_EQ(bench.List.Count(), 2);
     EXPECT_EQ(bench.List.GetEntryFileName(1), photo);
 
-    const QString other = Song("series/Show 1.wav", 90), chosen = Song("series/Show 2.wav", 60);
-    bench.Opening->OpenFileList({ chosen, Text("series/Show 2.info.json", "{}") });
+    const QString other = Song("saved series/Show 1.wav", 90), chosen = Song("saved series/Show 2.wav", 60);
+    bench.Opening->OpenFileList({ chosen, Text("saved series/Show 2.info.json", "{}") });
     EXPECT_TRUE(bench.Plays(chosen));
     EXPECT_EQ(bench.List.GetEntryFileName(0), other);
 }
