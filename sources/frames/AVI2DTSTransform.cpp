@@ -28,7 +28,9 @@ Guid TAVI2DTSTransform::ClassId() const { return CLSID_AVI2DTSTransform; }
 bool TAVI2DTSTransform::AcceptsInput(const MediaType& type) const
 {
     const uint16_t tag = WaveTagOf(type);
-    return type.major == MEDIATYPE_Audio && (tag == ac3Tag || tag == dtsTag) && type.subtype == SubtypeOf(tag);
+    const bool isOther = Output().IsConnected() && Input().IsConnected() && tag != WaveTagOf(*Input().SharedType());
+    return type.major == MEDIATYPE_Audio && (tag == ac3Tag || tag == dtsTag) && type.subtype == SubtypeOf(tag)
+        && !isOther; // the decoder below was chosen for the one
 }
 
 bool TAVI2DTSTransform::IsDts() const { return WaveTagOf(*Input().SharedType()) == dtsTag; }

@@ -116,12 +116,12 @@ std::shared_ptr<TSoundLink> UseTransform(Bench& bench)
     return link;
 }
 
-QString FourTracks()
+QString FiveTracks()
 {
-    return Media("four/tracks.mkv",
-        picture + Tone(400, 44100) + Tone(1000, 32000) + Tone(2000, 48000) + Tone(3000, 48000)
-            + "-map 0 -map 1 -map 2 -map 3 -map 4 -c:v mpeg4 -c:a:0 pcm_s16le -c:a:1 aac -c:a:2 ac3 -c:a:3 libopus "
-              "-filter:a:2 'pan=5.1(side)|c0=c0'");
+    return Media("five/tracks.mkv",
+        picture + Tone(400, 44100) + Tone(1000, 32000) + Tone(2000, 48000) + Tone(3000, 48000) + Tone(1500, 48000)
+            + "-map 0 -map 1 -map 2 -map 3 -map 4 -map 5 -c:v mpeg4 -c:a:0 pcm_s16le -c:a:1 aac -c:a:2 ac3 "
+              "-c:a:3 libopus -c:a:4 dca -strict -2 -filter:a:2 'pan=5.1(side)|c0=c0'");
 }
 
 } // namespace
@@ -195,19 +195,19 @@ TEST_F(SoundServerTest, OnlyASecondDeviceThatIsThereDoublesTheSound)
 
 TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
 {
-    const QString film = FourTracks();
+    const QString film = FiveTracks();
     const struct {
         int Hertz, Rate, Channels;
-    } tracks[] = { { 400, 44100, 2 }, { 1000, 32000, 2 }, { 2000, 48000, 6 }, { 3000, 48000, 2 } };
+    } tracks[] = { { 400, 44100, 2 }, { 1000, 32000, 2 }, { 2000, 48000, 6 }, { 3000, 48000, 2 }, { 1500, 48000, 2 } };
     Bench bench;
     UseTransform(bench);
     Listening ear(bench);
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_FALSE(FindFilterByClassID(*bench.Playback->Graph(), CLSID_StreamSwitcherFilter));
-    ASSERT_EQ(bench.Playback->SoundTracks().size(), 4u);
+    ASSERT_EQ(bench.Playback->SoundTracks().size(), 5u);
     bench.Playback->SeekTo(5 * second, { true, false });
-    for (const int index : { 0, 1, 2, 3, 0, 2 }) {
+    for (const int index : { 0, 1, 2, 3, 0, 2, 4, 2 }) {
         SCOPED_TRACE(index);
         if (index == 2) {
             bench.Playback->PausePlayback();
@@ -245,7 +245,7 @@ TEST(Sound, ASeekBetweenKeyFramesIsHeardFromItsPlace)
 
 TEST(Sound, TheGainForAc3NeverReachesAnotherTrack)
 {
-    const QString film = FourTracks();
+    const QString film = FiveTracks();
     Bench bench;
     TAudioOptions& options = bench.Player.Options<TAudioOptions>();
     options.AudioUseAutoGain_2.Set(false);
@@ -506,8 +506,8 @@ TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
 
 TEST(Sound, TheChosenTrackSoundsAfterAnyRunOfChanges)
 {
-    const QString film = FourTracks(), beside = Media("more.flac", Tone(5000, 44100) + "-af 'pan=7.1|c0=c0'");
-    constexpr int tones[] = { 400, 1000, 2000, 3000, 5000 };
+    const QString film = FiveTracks(), beside = Media("more.flac", Tone(5000, 44100) + "-af 'pan=7.1|c0=c0'");
+    constexpr int tones[] = { 400, 1000, 2000, 3000, 1500, 5000 };
     for (const int switcher : { 0, 2, 4 }) { // the last is none: each file has a renderer of its own
         SCOPED_TRACE(switcher);
         Bench bench([&](TSettingsKey area) {
@@ -541,7 +541,7 @@ TEST(Sound, TheChosenTrackSoundsAfterAnyRunOfChanges)
         ear.Play(0.1);
         playback.ChangePlaybackRate(0);
         playback.ResumePlayback();
-        for (const int track : { 4, 1 }) {
+        for (const int track : { 5, 1 }) {
             playback.PlaySoundTrack(track);
             ear.Play(0.5);
             ExpectTrack(bench, ear, tones[track]);
