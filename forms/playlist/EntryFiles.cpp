@@ -151,7 +151,9 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
 
 void AskForFilesToAdd(TPlayer& player)
 {
-    TWideOpenDialog& dialog = ShowOpenDialog(player, {}, player.PlayListSide->Owner());
+    const TPlayList& list = *player.PlayList;
+    const QString last = FileOfEntry(list.GetEntryFileName(list.Count() - 1)); // more often comes from the same folder
+    TWideOpenDialog& dialog = ShowOpenDialog(player, FolderOfFile(last), player.PlayListSide->Owner());
     dialog.OnlyAdds = true;
     dialog.OnChosen = [&player](const QStringList& names) {
         AddNames(player, names, player.PlayList->Focused(), TAdding::Chosen);

@@ -1,3 +1,4 @@
+#include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "tests/app/actions/Steps.h"
 
@@ -36,6 +37,14 @@ void PlaysDoomedFile(TTrial& t)
     t.Open(Beep("doomed/part 1.wav"));
 }
 
+void ListsAFileElsewhere(TTrial& t) { t.Player.PlayList->AddEntry({ Beep("more/z.wav") }); }
+
+bool BeginsBesideTheLast(TTrial& t)
+{
+    const auto* dialog = static_cast<const TFileDialog*>(t.Shown("OpenDialog"));
+    return dialog && dialog->Folder() == Folder() + "/more/";
+}
+
 TDemand IsGone(const QString& extension)
 {
     return Becomes([extension](TTrial& t) {
@@ -54,6 +63,7 @@ static const TActions actions("PlaylistPopupMenu", [] {
     };
     return TActions::TTable {
         { "PlaylistAddFileMenu", Film, Then(addsFile, Lists("abcz")) },
+        { "PlaylistAddFileMenu", Idle, Becomes(BeginsBesideTheLast), ListsAFileElsewhere },
         { "PlaylistAddFolderMenu", Film, Then(addsFolder, Lists("abcz")) },
         { "PlaylistClearMenu", Film, Lists("") },
         { "N521", Idle, Lists("bacd"), IsUnsorted },
