@@ -87,6 +87,7 @@ void TTray::Minimise()
     isInTray = true;
     ShowIcon(true);
     largeState = LargeStateOf(window);
+    MinimiseToolsOf(window); // some window managers only hide them, until their owner is hidden itself
     window.hide();
 }
 
@@ -103,7 +104,7 @@ static void RestoreWindowsOf(const QWidget& owner)
     for (QObject* child : owner.children()) {
         auto* window = qobject_cast<QWidget*>(child);
         if (window && window->isWindow() && window->isVisible() && window->isMinimized())
-            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+            BringToFront(*window); // some window managers don't listen when it is only shown again
     }
 }
 

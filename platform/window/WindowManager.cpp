@@ -256,6 +256,16 @@ void BringToFront(QWidget& window)
 // only listen to what is new.
 void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
 
+// The toolkit takes a window that is hidden with its owner for a minimised one, and wouldn't ask.
+void MinimiseToolsOf(const QWidget& owner)
+{
+    Display* display = ServerConnection();
+    for (QWindow* tool : QGuiApplication::topLevelWindows()) {
+        if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
+            XIconifyWindow(display, tool->winId(), DefaultScreen(display));
+    }
+}
+
 // The first key or click in a window makes the toolkit add a helper window, which GNOME 43 asks for news. If that has
 // been destroyed by then, GNOME ends, and all programs with it. So GNOME has to be done with the window first.
 void HideForGood(QWidget& window)

@@ -13,6 +13,7 @@ void KeepAbove(QWidget& window, bool on); // other windows
 void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
 void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
+void MinimiseToolsOf(const QWidget& owner);
 void HideForGood(QWidget& window);         // before it is destroyed; elsewhere than on GNOME it does nothing
 
 // For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
