@@ -4,6 +4,7 @@
 #include "platform/window/WindowManager.h"
 
 #include <QApplication>
+#include <QCursor>
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QPointer>
@@ -134,3 +135,21 @@ private:
 } // namespace
 
 void ReturnKeysTo(QWidget& window) { new TKeysReturn(window); }
+
+void LeaveKeysToOwner(QWidget& tool)
+{
+    if (!IsCinnamon())
+        return;
+    constexpr int aMoment = 500; // ms, in which the keys go from one of our windows to another
+    const auto follow = [&tool, last = QPointer<QWindow>(), away = QElapsedTimer()](QWindow* now) mutable {
+        if (!now)
+            return away.start();
+        QWidget* owner = tool.parentWidget()->window();
+        const bool wasAway = away.isValid() && away.hasExpired(aMoment), hadKeys = last == owner->windowHandle();
+        away.invalidate();
+        last = now;
+        if (wasAway && hadKeys && now == tool.windowHandle() && !tool.frameGeometry().contains(QCursor::pos()))
+            Post(owner, [owner] { BringToFront(*owner); });
+    };
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &tool, follow);
+}

@@ -21,3 +21,7 @@ void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a
 // What stands over `window` may take its keys, and gives them back as it closes. The window manager may hand them to
 // another one, where they mean other things: GNOME's to the main window, XFCE's to the playlist.
 void ReturnKeysTo(QWidget& window);
+
+// When another program's window closes, or a workspace is seen again, Cinnamon gives the keys to the uppermost window.
+// The owner gets them back if it had them before, unless the mouse is in the tool. Elsewhere it does nothing.
+void LeaveKeysToOwner(QWidget& tool);

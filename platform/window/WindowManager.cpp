@@ -220,6 +220,8 @@ std::vector<unsigned long> ActiveWindow()
 
 } // namespace
 
+bool IsCinnamon() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"Cinnamon"); }
+
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
 void EndFullScreenFirst(QWidget& window)
@@ -259,7 +261,7 @@ void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
 // The toolkit takes a window that is hidden with its owner for a minimised one, and wouldn't ask.
 void MinimiseToolsOf(const QWidget& owner)
 {
-    Display* display = ServerConnection();
+    Display* display = IsCinnamon() ? ServerConnection() : nullptr;
     for (QWindow* tool : QGuiApplication::topLevelWindows()) {
         if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
             XIconifyWindow(display, tool->winId(), DefaultScreen(display));

@@ -9,12 +9,14 @@
 class QScreen;
 class QWidget;
 
+bool IsCinnamon(); // which treats windows beside the main one in ways of its own
+
 void KeepAbove(QWidget& window, bool on); // other windows
 void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
 void ShowWindow(QWidget& window, bool takesKeyboard);
-void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
-void MinimiseToolsOf(const QWidget& owner);
-void HideForGood(QWidget& window);         // before it is destroyed; elsewhere than on GNOME it does nothing
+void ReleaseToolsOf(const QWidget& owner);  // which is hidden, until it is brought to the front
+void MinimiseToolsOf(const QWidget& owner); // elsewhere than on Cinnamon it does nothing
+void HideForGood(QWidget& window);          // before it is destroyed; elsewhere than on GNOME it does nothing
 
 // For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
 // which GNOME forgets the place from before. Elsewhere it does nothing.
