@@ -267,10 +267,11 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             if (auto file = package->LoadLayout(name))
                 answer.File = std::move(file);
         }
-        if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
+        if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos && !positions->IsTaken(kind))
             restored = positions->Read(kind);
         if (restored && kind == TModePositions::Picture && window.isFullScreen()) // who watched a song watches on
             restored->IsFullScreen = true;
+        positions->Take(kind);
         isFullForNext = false;
     }
 

@@ -2,6 +2,10 @@
 
 #include "core/settings/StoredPlace.h"
 
+#include <QFile>
+
+#include <unistd.h>
+
 static QString Name(TModePositions::TKind kind, const char* value)
 {
     return (kind == TModePositions::Sound ? "Audio" : "Video") + QString::fromLatin1(value);
@@ -38,6 +42,16 @@ void TModePositions::Write(TKind kind, const TModePosition& position) const
     }
     if (position.ControlBox)
         box.StoreCorner(*position.ControlBox);
+}
+
+static QString ProgramOf(int process) { return QFile::symLinkTarget(QString("/proc/%1/exe").arg(process)); }
+
+void TModePositions::Take(TKind kind) const { key.WriteInteger(Name(kind, "Process"), getpid()); }
+
+bool TModePositions::IsTaken(TKind kind) const
+{
+    const int process = key.ReadInteger(Name(kind, "Process"));
+    return process != getpid() && ProgramOf(process) == ProgramOf(getpid());
 }
 
 void TModePositions::WriteLayoutName(TKind kind, const QString& name) const

@@ -25,6 +25,10 @@ public:
     std::optional<TModePosition> Read(TKind kind) const;
     void Write(TKind kind, const TModePosition& position) const;
 
+    // Two open windows of the program don't stand in one place.
+    void Take(TKind kind) const;
+    bool IsTaken(TKind kind) const; // by another one
+
     // The named layout that was worn; it is worn again once.
     void WriteLayoutName(TKind kind, const QString& name) const;
     QString TakeLayoutName(TKind kind) const;

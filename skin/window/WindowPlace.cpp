@@ -39,9 +39,10 @@ void TWindowPlace::Restore()
 {
     const TSettingsKey area = settings.OpenArea();
     const bool isSound = skin.Mode() == TSkinMode::Sound;
+    const TModePositions positions(settings.OpenIdentity());
     QRect soundPlace; // where the window stood while sound played
     if (isSound && skin.Options().RestoreAudioPos) {
-        if (const auto stored = TModePositions(settings.OpenIdentity()).Read(TModePositions::Sound))
+        if (const auto stored = positions.Read(TModePositions::Sound))
             soundPlace = stored->Place;
     }
     if (soundPlace.isValid())
@@ -66,7 +67,7 @@ void TWindowPlace::Restore()
 
     frame.AppearUnmaximised();
 
-    if (options.RestoreSize && options.RestoreFullState && !isSound) {
+    if (options.RestoreSize && options.RestoreFullState && !isSound && !positions.IsTaken(TModePositions::Picture)) {
         if (area.ReadBool("FulledWindow"))
             frame.EnterFullScreen();
         else if (area.ReadBool("ZoomedWindow"))

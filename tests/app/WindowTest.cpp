@@ -29,6 +29,10 @@
 #include <QMouseEvent>
 #include <QTimer>
 
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
 namespace {
 
 class Window : public FreshMachine {
@@ -168,6 +172,25 @@ TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
         player.Frame->ActivateByClick();
         EXPECT_TRUE(Until([&] { return form.pos() == ofSongs && player.Frame->IsMinimumSize(); })) << isInTray;
     }
+}
+
+TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    trial.Enter(Film);
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    const TSettingsKey places = Settings.OpenIdentity();
+    places.WriteBool("VideoISFull", true);
+    const pid_t other = fork(); // the same program
+    if (other == 0) {
+        pause();
+        _exit(0);
+    }
+    places.WriteInteger("VideoProcess", other);
+    trial.Enter(Film);
+    EXPECT_FALSE(player.Frame->IsFullScreen());
+    kill(other, SIGKILL);
+    waitpid(other, nullptr, 0);
 }
 
 TEST_F(Window, NobodySeesItInTheTrayWhateverTheWindowManagerCallsIt)
