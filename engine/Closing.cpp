@@ -136,7 +136,8 @@ void TOpening::ReopenMedia(bool keepGraph)
     TOpenRequest request;
     request.FileName = entryName;
     request.JoinedParts = joinedParts;
-    request.Start = player.Playback->GetMediaPosition();
+    if (!player.Playback->IsStation()) // which goes on with what is sent now
+        request.Start = player.Playback->GetMediaPosition();
     request.IsReopened = true;
     if (player.Now.IsPaused)
         request.Then = [&player = player](bool) { player.Playback->PausePlayback(); };

@@ -1,11 +1,13 @@
 #include "engine/StreamChoice.h"
 
+#include "audio/SoundOutlets.h"
 #include "engine/FileTypes.h"
 #include "engine/Opening.h"
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/SoundTracks.h"
+#include "engine/renderers/RendererSetup.h"
 
 static TrackFacts FactsOf(const TSoundTrack& track)
 {
@@ -44,4 +46,15 @@ void RememberSoundTrack(TPlayer& player, int index)
     const QString& language = tracks[size_t(index)].Language;
     if (!language.isEmpty() || ChooseTrack(facts, SplitNames(chosen)) >= 0)
         chosen.Set(language);
+}
+
+void ChangeSoundTrack(TPlayer& player, int index)
+{
+    player.Playback->PlaySoundTrack(index);
+    RememberSoundTrack(player, index);
+    const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
+    const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
+    // It can't go back to where that track wasn't read. A recording would end with it.
+    if (player.Playback->IsStation() && !isRecorded)
+        player.Opening->ReopenMedia();
 }

@@ -32,8 +32,7 @@ QString NameOf(const TSoundTrack& track, int index)
 
 void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
-    player.Playback->PlaySoundTrack(index);
-    RememberSoundTrack(player, index);
+    ChangeSoundTrack(player, index);
     player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 

@@ -48,8 +48,7 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
             || (Query<IAMStreamSelect>(each.Switcher) == streams && each.Input == index);
     });
     if (track != tracks.end()) { // it may need other decoders
-        RememberSoundTrack(player, int(track - tracks.begin()));
-        player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
+        ChangeSoundTrack(player, int(track - tracks.begin()));
     } else if (const Result result = streams->Enable(index); Succeeded(result)) {
         ReadStreamFacts(*player.Playback->Graph(), player.Now);
     } else {
