@@ -108,7 +108,7 @@ TMainForm::TMainForm(const TProfile& profile, TSettingsStore& settings, TTransla
     opening.AddOpener(MakeDvdJob);
 
     JoinCommands();
-    host.ComesToFront = [this] { tray.Restore(); };
+    host.ComesToFront = [this] { ComeToFront(); };
     host.Opens = [this] { ShowOpenDialog(player); };
     host.AsksForNextDisc = [this] { return AskForNextDisc(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
@@ -271,10 +271,20 @@ bool TMainForm::AskForNextDisc()
 
 // ---- what a command line asks for -----------------------------------------------------------------
 
+void TMainForm::ComeToFront()
+{
+    constexpr int aMoment = 300; // ms, in which most window managers have shown the workspace that it is on
+    tray.Restore();
+    QTimer::singleShot(aMoment, this, [this] {
+        if (isVisible() && !isMinimized() && BringToWorkspace(*this))
+            BringToFront(*this);
+    });
+}
+
 void TMainForm::Obey(const TCommandLine& line)
 {
     if (!line.OnlyAdds)
-        tray.Restore();
+        ComeToFront();
     Fulfil(line);
 }
 

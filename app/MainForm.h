@@ -79,6 +79,7 @@ private:
     void LoadToolTips();
     void RunInitOperation();
     bool AskForNextDisc();
+    void ComeToFront();
     void Fulfil(const TCommandLine& line);
     void OpenSource(const TCommandLine& line);
     void ChooseChannels(int channels);

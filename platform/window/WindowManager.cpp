@@ -254,6 +254,21 @@ void BringToFront(QWidget& window)
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }
 
+bool BringToWorkspace(QWidget& window)
+{
+    Display* display = ServerConnection();
+    if (!display)
+        return false;
+    const auto seen = WindowProperty(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP"),
+               own = WindowProperty(display, window.winId(), "_NET_WM_DESKTOP");
+    constexpr uint32_t everyWorkspace = 0xFFFFFFFF;
+    if (seen.empty() || own.empty() || own == seen || uint32_t(own[0]) == everyWorkspace)
+        return false;
+    Ask(window, "_NET_WM_DESKTOP", long(seen[0]));
+    TellToolsOf(window, true);
+    return true;
+}
+
 // They belong to it again as soon as it comes to the front. Some window managers forget that when it is hidden, and
 // only listen to what is new.
 void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
