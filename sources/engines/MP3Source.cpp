@@ -78,6 +78,8 @@ Result TMP3Source::CheckContents()
 
 void TMP3Source::OpenParser()
 {
+    if (!reader->CanSeek())
+        return; // it would take what a server has still to send for the end; the container waits
     try {
         parser = TSplitterPart::Open(reader, FindParser(CLSID_MpegAudioParser)->Probe);
     } catch (const std::exception&) {
