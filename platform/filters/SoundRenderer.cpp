@@ -312,8 +312,7 @@ void SoundRenderer::Open(Time firstHeard)
     std::lock_guard hold(soundLock);
     sound = std::move(opened);
     Log("Sound at ", format.rate, " Hz with ", format.channels, " channels for the device \"", target, "\": ", result);
-    isHeard = false;
-    beginsItem = Input().SegmentStart() + firstHeard < second / 10; // some put the first sample a little later
+    isHeard = beginsItem = false;
     writtenTo = writtenFrom = firstHeard;
     bytesWritten = 0;
     if (!sound)
@@ -331,6 +330,7 @@ void SoundRenderer::Open(Time firstHeard)
     isHeard = goesOn || (joint && joint->Sound->GoOnWith(sound));
     if (isHeard)
         return;
+    beginsItem = Input().SegmentStart() + firstHeard < second / 10; // some put the first sample a little later
     toPrevious.reset();
     if (mayStandIn)
         sound->BeginWhole();

@@ -412,9 +412,10 @@ TEST(Sound, SongsFadeAtPausesAndIntoEachOther)
 TEST(Sound, OnlyTheBeginningOfAnItemIsHeardWithoutAFade)
 {
     const QString song = Media("high.wav", "-f lavfi -i aevalsrc=0.25:d=3:s=48000");
+    const QString next = Media("high2.wav", "-f lavfi -i aevalsrc=0.25:d=9:s=48000"); // follows without a gap
     Bench bench;
     Listening ear(bench);
-    bench.Opening->PlayEntry(song);
+    bench.Opening->OpenFileList({ song, next });
     ASSERT_TRUE(bench.Plays(song));
     const auto afterAMillisecond = [&](size_t from) {
         const auto heard = ear.Heard().Left;
@@ -424,12 +425,15 @@ TEST(Sound, OnlyTheBeginningOfAnItemIsHeardWithoutAFade)
     };
     ear.Play(0.5);
     EXPECT_NEAR(afterAMillisecond(0), 0.25, 0.01);
-    bench.Playback->PausePlayback();
-    ear.Play(0.2);
-    const size_t paused = ear.Heard().Left.size();
-    bench.Playback->ResumePlayback();
-    ear.Play(0.3);
-    EXPECT_NEAR(afterAMillisecond(paused), 0.01, 0.01);
+    for (const QString& playing : { song, next }) {
+        ASSERT_EQ(bench.Player.Now.FileName, playing);
+        bench.Playback->PausePlayback();
+        ear.Play(0.2);
+        const size_t paused = ear.Heard().Left.size();
+        bench.Playback->ResumePlayback();
+        ear.Play(3);
+        EXPECT_NEAR(afterAMillisecond(paused), 0.01, 0.01);
+    }
 }
 
 TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
