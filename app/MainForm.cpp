@@ -370,7 +370,7 @@ void TMainForm::ItemOpened()
 {
     CloseProblemBox(); // it was about another item
     skin.UpdateLayout(false);
-    const bool isAway = isMinimized() || tray.HasWindow();
+    const bool isAway = (isMinimized() && !IsOnOtherWorkspace(*this)) || tray.HasWindow();
     if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isAway)
         tray.Restore();
 }

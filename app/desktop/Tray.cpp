@@ -82,7 +82,8 @@ bool TTray::eventFilter(QObject* watched, QEvent* event)
 
 void TTray::Minimise()
 {
-    if (!options.MinToTray || !window.isMinimized() || IsDesktopShown() || !QSystemTrayIcon::isSystemTrayAvailable())
+    const bool isMinimised = window.isMinimized() && !IsDesktopShown() && !IsOnOtherWorkspace(window);
+    if (!options.MinToTray || !isMinimised || !QSystemTrayIcon::isSystemTrayAvailable())
         return;
     isInTray = true;
     ShowIcon(true);

@@ -254,17 +254,28 @@ void BringToFront(QWidget& window)
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }
 
-bool BringToWorkspace(QWidget& window)
+// Where the window is to be seen. Nothing: it is there.
+static std::optional<long> WorkspaceToReach(const QWidget& window)
 {
     Display* display = ServerConnection();
     if (!display)
-        return false;
+        return {};
     const auto seen = WindowProperty(display, DefaultRootWindow(display), "_NET_CURRENT_DESKTOP"),
                own = WindowProperty(display, window.winId(), "_NET_WM_DESKTOP");
     constexpr uint32_t everyWorkspace = 0xFFFFFFFF;
     if (seen.empty() || own.empty() || own == seen || uint32_t(own[0]) == everyWorkspace)
+        return {};
+    return long(seen[0]);
+}
+
+bool IsOnOtherWorkspace(const QWidget& window) { return WorkspaceToReach(window).has_value(); }
+
+bool BringToWorkspace(QWidget& window)
+{
+    const auto seen = WorkspaceToReach(window);
+    if (!seen)
         return false;
-    Ask(window, "_NET_WM_DESKTOP", long(seen[0]));
+    Ask(window, "_NET_WM_DESKTOP", *seen);
     TellToolsOf(window, true);
     return true;
 }

@@ -11,9 +11,10 @@ class QWidget;
 
 bool IsCinnamon(); // which treats windows beside the main one in ways of its own
 
-void KeepAbove(QWidget& window, bool on); // other windows
-void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
-bool BringToWorkspace(QWidget& window);   // that is seen. False: it is there
+void KeepAbove(QWidget& window, bool on);       // other windows
+void BringToFront(QWidget& window);             // and give it the keyboard, also when another program had it
+bool BringToWorkspace(QWidget& window);         // that is seen. False: it is there
+bool IsOnOtherWorkspace(const QWidget& window); // some window managers call it minimised there
 void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner);  // which is hidden, until it is brought to the front
 void MinimiseToolsOf(const QWidget& owner); // elsewhere than on Cinnamon it does nothing
