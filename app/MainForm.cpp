@@ -371,11 +371,20 @@ void TMainForm::ItemOpened()
     CloseProblemBox(); // it was about another item
     skin.UpdateLayout(false);
     const bool isAway = (isMinimized() && !IsOnOtherWorkspace(*this)) || tray.HasWindow();
-    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isAway)
+    // The next episode would take the keys from whoever writes in another program meanwhile.
+    const bool hasFollowed = std::exchange(followsByItself, false);
+    if (!std::exchange(staysMinimised, false) && !hasFollowed && options.RestoreTrayVideo && player.Now.IsFilm
+        && isAway)
         tray.Restore();
 }
 
-void TMainForm::ItemCloses() { skin.SaveModePosition(); }
+void TMainForm::ItemCloses()
+{
+    skin.SaveModePosition();
+    followsByItself = playback.HasEnded();
+}
+
+void TMainForm::BecameIdle(bool /*restoreWindow*/) { followsByItself = false; }
 
 void TMainForm::StatesChanged() { skin.UpdateStates(); }
 

@@ -70,6 +70,7 @@ protected:
 private:
     void ItemOpened() override;
     void ItemCloses() override;
+    void BecameIdle(bool restoreWindow) override;
     void StatesChanged() override;
     void SettingsReplaced() override;
     void LanguageChanged() override;
@@ -90,7 +91,8 @@ private:
     TTranslator& translator;
     TWindowOptions& options;
     QString nextDiscText;
-    bool staysMinimised = false; // for the film that it was started with
+    bool staysMinimised = false;  // for the film that it was started with
+    bool followsByItself = false; // what opens next, since the item before it has ended
 
     // In the order in which they start. They end the other way round.
     TWindowHost host;

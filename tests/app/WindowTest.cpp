@@ -322,6 +322,19 @@ TEST_F(Window, AFilmLeavesItMinimised)
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
 }
 
+TEST_F(Window, OnlyAFilmThatSomebodyOpensBringsItBack)
+{
+    const QString first = player.Now.FileName;
+    player.Frame->Minimise();
+    ASSERT_TRUE(Until([&] { return form.isMinimized(); }));
+    player.Playback->PlaybackEnded();
+    ASSERT_TRUE(Until([&] { return player.Now.IsRunning && player.Now.FileName != first; }));
+    EXPECT_TRUE(form.isMinimized());
+    player.Opening->EnterIdleState(); // as after the last film of a list
+    trial.Open(first);
+    EXPECT_TRUE(Until([&] { return !form.isMinimized(); }));
+}
+
 TEST_F(Window, EndsThePlayerFromTheDesktopToo)
 {
     player.Frame->Desktop().EnterDesktopMode();
