@@ -104,8 +104,12 @@ static void RestoreWindowsOf(const QWidget& owner)
 {
     for (QObject* child : owner.children()) {
         auto* window = qobject_cast<QWidget*>(child);
-        if (window && window->isWindow() && window->isVisible() && window->isMinimized())
-            BringToFront(*window); // some window managers don't listen when it is only shown again
+        if (!window || !window->isWindow() || !window->isVisible() || !window->isMinimized())
+            continue;
+        if (IsCinnamon() || IsMate()) // which don't listen when it is only shown again
+            BringToFront(*window);
+        else // XFCE would leave the keys there
+            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
     }
 }
 

@@ -222,6 +222,8 @@ std::vector<unsigned long> ActiveWindow()
 
 bool IsCinnamon() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"Cinnamon"); }
 
+bool IsMate() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"MATE"); }
+
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
 void EndFullScreenFirst(QWidget& window)

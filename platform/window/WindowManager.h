@@ -9,7 +9,8 @@
 class QScreen;
 class QWidget;
 
-bool IsCinnamon(); // which treats windows beside the main one in ways of its own
+bool IsCinnamon(); // which treats windows beside the main one in ways of its own, as MATE does some
+bool IsMate();
 
 void KeepAbove(QWidget& window, bool on);       // other windows
 void BringToFront(QWidget& window);             // and give it the keyboard, also when another program had it
