@@ -111,6 +111,7 @@ TShortCut NumberOf(int qtKey, bool isOnKeypad)
 class TKeyWatch : public QObject {
 public:
     static inline bool IsHeld = false;
+    static inline bool IsEquals = false;
 
     explicit TKeyWatch(QObject* application)
         : QObject(application)
@@ -130,6 +131,7 @@ public:
     {
         if (event->type() == QEvent::KeyPress) {
             IsHeld = IsRepetition(*static_cast<QKeyEvent*>(event));
+            IsEquals = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Equal;
         } else if (event->type() == QEvent::KeyRelease) {
             lastRelease = static_cast<QKeyEvent*>(event)->timestamp();
             lastKey = static_cast<QKeyEvent*>(event)->key();
@@ -192,6 +194,8 @@ std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
 }
 
 bool IsKeyHeld() { return TKeyWatch::IsHeld; }
+
+bool IsEqualsTyped() { return TKeyWatch::IsEquals; }
 
 TShortCut ShortCutOf(const QKeyEvent& event)
 {

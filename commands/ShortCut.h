@@ -32,3 +32,4 @@ TShortCut ShortCutOf(const QKeyEvent& event);
 std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);
 
 bool IsKeyHeld(); // the latest press was a repetition, and the key is still down
+bool IsEqualsTyped(); // by the latest press

@@ -36,10 +36,10 @@ protected:
                     row("Stop", "Ctrl+S").EnabledIf([this] { return IsOpen; }).CheckedIf([this] { return IsOpen; }),
                     row("Pause", "Space").OncePerPress(),
                     Listed(slow).OnlyShown(),
-                    Menu("Inner", "Inner", { row("Save", "Ctrl+S"), row("Ratio", "Num /") }).VisibleIf([] {
-                        return false;
-                    }),
+                    Menu("Inner", "Inner", { row("Save", "Ctrl+S"), row("Ratio", "Num /"), row("Faster", "=") })
+                        .VisibleIf([] { return false; }),
                     Listed([row] { return TMenuNode::TRows { row("_Album1", "Shift+1") }; }),
+                    row("_Album10", "Shift+0").EnabledIf([this] { return IsOpen; }),
                 });
         };
     }
@@ -70,6 +70,20 @@ TEST_F(Commands, AKeyClicksTheFirstEnabledRowHiddenOrListed)
     EXPECT_EQ(ClickedBy(u"Shift+1"), "_Album1");
     EXPECT_EQ(ClickedBy(u"S"), "");
     EXPECT_EQ(SlowLists, 0);
+}
+
+TEST_F(Commands, ShiftWithZeroIsTheSignThatItTypesUnlessARowHasIt)
+{
+    QObject window;
+    const auto press = [&](Qt::Key typed) {
+        QKeyEvent event(QEvent::KeyPress, typed, Qt::ShiftModifier);
+        QCoreApplication::sendEvent(&window, &event);
+        return ClickedBy(u"Shift+0");
+    };
+    EXPECT_EQ(press(Qt::Key_Equal), "_Album10");
+    IsOpen = false;
+    EXPECT_EQ(press(Qt::Key_Equal), "Faster"); // German
+    EXPECT_EQ(press(Qt::Key_ParenRight), "");  // US
 }
 
 TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
