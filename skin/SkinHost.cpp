@@ -267,8 +267,13 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             if (auto file = package->LoadLayout(name))
                 answer.File = std::move(file);
         }
-        if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos && !positions->IsTaken(kind))
+        if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
+        if (restored && positions->IsTaken(kind)) { // only its size, here
+            const QPoint here = Place().topLeft();
+            restored = TModePosition { { here, restored->Place.size() }, here, window.isMaximized(),
+                window.isFullScreen(), {}, {} };
+        }
         if (restored && kind == TModePositions::Picture && window.isFullScreen()) // who watched a song watches on
             restored->IsFullScreen = true;
         positions->Take(kind);

@@ -177,7 +177,9 @@ TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
 TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
 {
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    player.Options<TWindowOptions>().PlayScreenSize.Set(TWindowOptions::CurrentSize);
     trial.Enter(Film);
+    const QSize sizeOfFilms = form.size();
     trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
     const TSettingsKey places = Settings.OpenIdentity();
     places.WriteBool("VideoISFull", true);
@@ -189,6 +191,7 @@ TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
     places.WriteInteger("VideoProcess", other);
     trial.Enter(Film);
     EXPECT_FALSE(player.Frame->IsFullScreen());
+    EXPECT_EQ(form.size(), sizeOfFilms);
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
 }
