@@ -19,8 +19,6 @@ namespace {
 constexpr std::chrono::microseconds longestAtFirst = 15s, longestLater = 8s, longestOfAll = 16s;
 constexpr std::chrono::microseconds longestWait = 64s; // for one that is being made
 
-constexpr auto betweenAttempts = 1s;
-
 // Who may get a login has to prove who it is: the film's own server, and any that is named with one; and all where the
 // film's did. Answers with the day on which the certificate was valid.
 std::time_t Trust(QByteArray part, const QByteArray& film, AVDictionary** options)
@@ -87,6 +85,13 @@ bool IsRefused(int error) // whoever asks again gets the same answer
     return false;
 }
 
+// Many television services allow one connection, and count the one before for a moment after it was closed. It may have
+// been this address's own, when somebody looked what it is.
+bool MayStillCount(int error)
+{
+    return error == AVERROR_HTTP_FORBIDDEN || error == AVERROR_HTTP_OTHER_4XX || error == AVERROR_HTTP_SERVER_ERROR;
+}
+
 // In the place of a piece: a train's or a hotel's network wants a login first.
 bool IsWebPage(AVIOContext& bytes)
 {
@@ -136,9 +141,9 @@ bool FilmServers::HasGivenUp() const
     return address->IsInterrupted() || std::chrono::steady_clock::now() > patienceEnds;
 }
 
-bool FilmServers::Rest() const
+bool FilmServers::Rest(std::chrono::milliseconds length) const
 {
-    const auto end = std::chrono::steady_clock::now() + betweenAttempts;
+    const auto end = std::chrono::steady_clock::now() + length;
     while (!HasGivenUp() && std::chrono::steady_clock::now() < end)
         std::this_thread::sleep_for(50ms);
     return !HasGivenUp();
@@ -191,6 +196,8 @@ int FilmServers::Open(AVFormatContext*& film)
 int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given)
 {
     constexpr int enoughAttempts = 3; // where only this piece fails
+    constexpr auto longestCounted = 800ms;
+    auto counted = 100ms;
     const bool isFilm = !film.pb;     // or its list
     bool isLast = asksOnce || leftOut.contains(url);
     auto patience = isFilm ? longestAtFirst : silence;
@@ -233,6 +240,10 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
                 av_opt_set_int(*bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
             if (IsMP3Station(**bytes))
                 film.iformat = av_find_input_format("mp3");
+        }
+        if (isFilm && !isOpen && MayStillCount(error) && counted <= longestCounted && Rest(counted)) {
+            counted *= 2;
+            continue;
         }
         if (error == AVERROR(EIO) && !isOpen)
             NoteDoubt(url, film.interrupt_callback);

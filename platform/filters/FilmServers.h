@@ -19,7 +19,8 @@ public:
     // From now on. Then whatever waits for a server gives up; so it does when the address is interrupted.
     void WaitFor(std::chrono::seconds atMost);
     bool HasGivenUp() const;
-    bool Rest() const; // before a server is asked again; false: nobody waits any longer
+    // Before a server is asked again; false: nobody waits any longer.
+    bool Rest(std::chrono::milliseconds length = std::chrono::seconds(1)) const;
 
     // A piece broke off since this was asked last, and libavformat has gone on with the next one.
     bool HasLostPiece() { return std::exchange(hasLostPiece, false); }

@@ -11,11 +11,13 @@
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
 // "/steady/..." gives none either, and takes three seconds. "/slow/..." sends 50 KB a second. "/live/..." sends 64 KB
-// at once, as stations do, and then nothing. "/camera/..." sends two pictures twice a second.
+// at once, as stations do, and then nothing. "/camera/..." sends two pictures twice a second. "/counted/..." refuses
+// the second and third who ask, like a service that allows one connection and still counts the first.
 // "/to/ADDRESS" leads there, and "/locked/FILE" wants a login. With a file's name it shows that certificate. It notes
 // who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
-import http.server, os, re, ssl, sys, time
+import http.server, itertools, os, re, ssl, sys, time
+visits = itertools.count(1)
 class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
     def do_GET(self):
@@ -40,7 +42,9 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.send_header('Content-Type', 'video/x-ms-asf' if self.path == '/asf' else 'audio/x-scpls')
             self.end_headers()
             self.wfile.write(b'<ref href="http://host/film.wmv"/>')
-        elif self.path.startswith(('/endless/', '/station/')): # nobody knows how long it is
+        elif self.path.startswith('/counted/') and next(visits) in (2, 3):
+            self.send_error(403)
+        elif self.path.startswith(('/endless/', '/station/', '/counted/')): # nobody knows how long it is
             self.send_response(200)
             if self.path.startswith('/station/'):
                 self.send_header('icy-name', 'Radio')
@@ -262,6 +266,14 @@ TEST_F(Address, OfASongWithoutALengthEndsWithIt)
     ASSERT_TRUE(bench.Plays(host + "/endless/short.ogg"));
     EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.FileName.isEmpty(); }));
     EXPECT_EQ(bench.Problems.join(' '), "");
+}
+
+TEST_F(Address, OfAChannelIsAskedForAgainWhileTheServiceCountsTheLook)
+{
+    Media("channel.ts", "-f lavfi -i testsrc=s=64x48:r=25:d=9 -c:v libx264");
+    Bench bench;
+    bench.Opening->PlayEntry(host + "/counted/channel.ts");
+    EXPECT_TRUE(bench.Plays(host + "/counted/channel.ts")) << bench.Reports.join(' ').toStdString();
 }
 
 // From servers with and without parts of files, and from stations, whose entries aren't called after one song.
