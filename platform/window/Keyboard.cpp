@@ -24,7 +24,8 @@ constexpr std::string_view usLayout = "1234567890-=  QWERTYUIOP[]  ASDFGHJKL;'` 
 class Layout {
 public:
     explicit Layout(Display* display)
-        : map(XkbGetMap(display, XkbKeySymsMask, XkbUseCoreKbd))
+        : server(display)
+        , map(XkbGetMap(display, XkbKeySymsMask, XkbUseCoreKbd))
     {
         XkbStateRec state {};
         XkbGetState(display, XkbUseCoreKbd, &state);
@@ -39,6 +40,8 @@ public:
         const char inItsPlace = place < usLayout.size() && usLayout[place] != ' ' ? usLayout[place] : 0;
         const KeySym own = SymbolOf(code, 0);
         const char sign = own > ' ' && own < 128 ? char(QChar::toUpper(char32_t(own))) : 0;
+        if (!map) // as with old servers of remote desktops, which number their keys in an order of their own
+            return sign;
         const bool isDigitRow = inItsPlace >= '0' && inItsPlace <= '9';
         return !isDigitRow && usLayout.find(sign) != usLayout.npos ? sign : inItsPlace;
     }
@@ -60,7 +63,13 @@ public:
 private:
     KeySym SymbolOf(int code, int level) const
     {
-        if (!map || code < map->min_key_code || code > map->max_key_code || XkbKeyNumGroups(map, code) == 0
+        if (!map) {
+            XKeyEvent pressed {};
+            pressed.display = server;
+            pressed.keycode = unsigned(code);
+            return XLookupKeysym(&pressed, level);
+        }
+        if (code < map->min_key_code || code > map->max_key_code || XkbKeyNumGroups(map, code) == 0
             || level >= XkbKeyGroupsWidth(map, code))
             return NoSymbol;
         return XkbKeySymEntry(map, code, level, group % XkbKeyNumGroups(map, code));
@@ -87,6 +96,7 @@ private:
         return found == named.end() ? NoSymbol : found->second;
     }
 
+    Display* server;
     XkbDescPtr map;
     int group = 0;
 };
