@@ -69,16 +69,21 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
         if (IsNormal() && !window.isMinimized() && window.isVisible()) // in the tray it seems to be normal
             restoredPlace.reset();
     });
-    connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this] { // perhaps the one that a full screen will leave
-        if (restoredPlace)
+    connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this](const QScreen* removed) {
+        if (removed == filledMonitor && IsFullScreen())
+            lostMonitor = removed->geometry();
+        if (restoredPlace) // perhaps on the one that a full screen will leave
             restoredPlace = IntoWorkArea(*restoredPlace);
     });
     // After a projector's cable was loose the film goes on there. A window manager needs time between the steps.
     connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen* added) {
         QTimer::singleShot(monitorsSettleAfter, this, [this, monitor = QPointer(added)] {
-            const bool isBack = monitor && monitor->geometry() == filledMonitor;
-            const bool isThere = filledMonitor.contains(window.geometry().center()); // by the window manager
-            if (!isBack || isThere || !IsFullScreen() || window.isMinimized())
+            if (!monitor || monitor->geometry() != lostMonitor)
+                return;
+            lostMonitor = {};
+            filledMonitor = monitor;
+            const bool isThere = monitor->geometry().contains(window.geometry().center()); // by the window manager
+            if (isThere || !IsFullScreen() || window.isMinimized())
                 return;
             BecomeNormal();
             QTimer::singleShot(monitorsSettleAfter, this, [this, monitor] {
@@ -168,9 +173,10 @@ void TWindowFrame::EnterFullScreen(TFullScreen kind)
     FillMonitor(FullScreenMonitor());
 }
 
-void TWindowFrame::FillMonitor(const QScreen& monitor)
+void TWindowFrame::FillMonitor(QScreen& monitor)
 {
-    filledMonitor = monitor.geometry();
+    filledMonitor = &monitor;
+    lostMonitor = {};
     sticky->Alone([&] {
         // A window manager fills the monitor on which the window stands.
         if (&monitor != window.screen()) {
@@ -266,6 +272,12 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
             ReleaseToolsOf(window);
     } else if (event->type() == QEvent::Move && skin.Layout().Mover.IsActive())
         restoredPlace.reset();
+    else if (event->type() == QEvent::Move && IsFullScreen())
+        // By a person, or by the window manager, which may do it before the monitor is known to be gone.
+        QTimer::singleShot(monitorsSettleAfter, this, [this] {
+            if (IsFullScreen() && lostMonitor.isNull())
+                filledMonitor = window.screen();
+        });
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
         restoredPlace.reset();
         isShrunkForSound = false;

@@ -6,6 +6,7 @@
 #include "skin/window/VideoLayout.h"
 
 #include <QDeadlineTimer>
+#include <QPointer>
 #include <QTimer>
 
 #include <memory>
@@ -74,7 +75,7 @@ private:
     void GoToRestoredPlace();
     QRect PlaceToAppearAt(const QRect& whole) const;
     QScreen& FullScreenMonitor() const;
-    void FillMonitor(const QScreen& monitor);
+    void FillMonitor(QScreen& monitor);
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;
     void ShrinkForSound();
@@ -95,7 +96,8 @@ private:
     bool isRestoreDue = false; // the window manager would choose another place
     QTimer settling;
     QDeadlineTimer entersUntil;          // full screen; a window manager first reports what came before it
-    QRect filledMonitor;                 // by the last full screen
+    QPointer<QScreen> filledMonitor;     // by the last full screen, wherever that was moved
+    QRect lostMonitor;                   // the place of that one, after it went away
     std::function<void()> atNextPicture; // whose size a transform is about to change
     bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
