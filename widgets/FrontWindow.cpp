@@ -141,14 +141,20 @@ void LeaveKeysToOwner(QWidget& tool)
     if (!IsCinnamon())
         return;
     constexpr int aMoment = 500; // ms, in which the keys go from one of our windows to another
-    const auto follow = [&tool, last = QPointer<QWindow>(), away = QElapsedTimer()](QWindow* now) mutable {
+    const auto follow = [&tool, last = QPointer<QWindow>(), ownerHadKeys = false, away = QElapsedTimer(),
+                            back = QElapsedTimer()](QWindow* now) mutable {
         if (!now)
             return away.start();
         QWidget* owner = tool.parentWidget()->window();
-        const bool wasAway = away.isValid() && away.hasExpired(aMoment), hadKeys = last == owner->windowHandle();
+        if (away.isValid() && away.hasExpired(aMoment)) {
+            ownerHadKeys = last == owner->windowHandle();
+            back.start();
+        }
         away.invalidate();
         last = now;
-        if (wasAway && hadKeys && now == tool.windowHandle() && !tool.frameGeometry().contains(QCursor::pos()))
+        const bool hasJustComeBack = back.isValid() && !back.hasExpired(aMoment);
+        if (hasJustComeBack && ownerHadKeys && now == tool.windowHandle()
+            && !tool.frameGeometry().contains(QCursor::pos()))
             Post(owner, [owner] { BringToFront(*owner); });
     };
     QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &tool, follow);

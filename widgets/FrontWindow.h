@@ -23,5 +23,6 @@ void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a
 void ReturnKeysTo(QWidget& window);
 
 // When another program's window closes, or a workspace is seen again, Cinnamon gives the keys to the uppermost window.
-// The owner gets them back if it had them before, unless the mouse is in the tool. Elsewhere it does nothing.
+// When the owner is chosen in the panel, the overview or with Alt+Tab, it gives them to each of its tools in turn. The
+// owner gets them back if it had them before, unless the mouse is in the tool. Elsewhere it does nothing.
 void LeaveKeysToOwner(QWidget& tool);
