@@ -1,6 +1,7 @@
 #include "engine/StreamChoice.h"
 
 #include "audio/SoundOutlets.h"
+#include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Opening.h"
 #include "engine/OpeningOptions.h"
@@ -8,6 +9,9 @@
 #include "engine/Player.h"
 #include "engine/SoundTracks.h"
 #include "engine/renderers/RendererSetup.h"
+
+constexpr TMessage keepsSoundTrackMsg { "KeepsSoundTrackMsg",
+    "실시간 방송을 녹화하는 동안에는 오디오 트랙을 바꿀 수 없습니다." };
 
 static TrackFacts FactsOf(const TSoundTrack& track)
 {
@@ -48,13 +52,19 @@ void RememberSoundTrack(TPlayer& player, int index)
         chosen.Set(language);
 }
 
-void ChangeSoundTrack(TPlayer& player, int index)
+bool ChangeSoundTrack(TPlayer& player, int index)
 {
-    player.Playback->PlaySoundTrack(index);
-    RememberSoundTrack(player, index);
     const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
     const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
     // It can't go back to where that track wasn't read. A recording would end with it.
-    if (player.Playback->IsStation() && !isRecorded)
+    const bool isAskedAnew = player.Playback->IsStation();
+    if (isAskedAnew && isRecorded) {
+        player.Host->ShowMessage(keepsSoundTrackMsg);
+        return false;
+    }
+    player.Playback->PlaySoundTrack(index);
+    RememberSoundTrack(player, index);
+    if (isAskedAnew)
         player.Opening->ReopenMedia();
+    return true;
 }

@@ -17,4 +17,5 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);
 // A person has chosen this one. Later films begin with theirs in its language, over a restart too, or, where they tell
 // none, with that of its number.
 void RememberSoundTrack(TPlayer& player, int index);
-void ChangeSoundTrack(TPlayer& player, int index); // plays it, and remembers it
+// Plays it, and remembers it. False: it can't now, which has been said.
+bool ChangeSoundTrack(TPlayer& player, int index);

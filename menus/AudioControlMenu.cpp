@@ -32,8 +32,8 @@ QString NameOf(const TSoundTrack& track, int index)
 
 void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
-    ChangeSoundTrack(player, index);
-    player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
+    if (ChangeSoundTrack(player, index))
+        player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 
 void NextTrack(TPlayer& player)

@@ -48,7 +48,8 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
             || (Query<IAMStreamSelect>(each.Switcher) == streams && each.Input == index);
     });
     if (track != tracks.end()) { // it may need other decoders
-        ChangeSoundTrack(player, int(track - tracks.begin()));
+        if (!ChangeSoundTrack(player, int(track - tracks.begin())))
+            return;
     } else if (const Result result = streams->Enable(index); Succeeded(result)) {
         ReadStreamFacts(*player.Playback->Graph(), player.Now);
     } else {
