@@ -111,7 +111,7 @@ TShortCut NumberOf(int qtKey, bool isOnKeypad)
 class TKeyWatch : public QObject {
 public:
     static inline bool IsHeld = false;
-    static inline bool IsEquals = false;
+    static inline int Typed = 0;
 
     explicit TKeyWatch(QObject* application)
         : QObject(application)
@@ -131,7 +131,7 @@ public:
     {
         if (event->type() == QEvent::KeyPress) {
             IsHeld = IsRepetition(*static_cast<QKeyEvent*>(event));
-            IsEquals = static_cast<QKeyEvent*>(event)->key() == Qt::Key_Equal;
+            Typed = static_cast<QKeyEvent*>(event)->key();
         } else if (event->type() == QEvent::KeyRelease) {
             lastRelease = static_cast<QKeyEvent*>(event)->timestamp();
             lastKey = static_cast<QKeyEvent*>(event)->key();
@@ -195,7 +195,7 @@ std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
 
 bool IsKeyHeld() { return TKeyWatch::IsHeld; }
 
-bool IsEqualsTyped() { return TKeyWatch::IsEquals; }
+int TypedKey() { return TKeyWatch::Typed; }
 
 TShortCut ShortCutOf(const QKeyEvent& event)
 {

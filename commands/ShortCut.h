@@ -32,4 +32,4 @@ TShortCut ShortCutOf(const QKeyEvent& event);
 std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);
 
 bool IsKeyHeld(); // the latest press was a repetition, and the key is still down
-bool IsEqualsTyped(); // by the latest press
+int TypedKey();   // of the latest press, as Qt numbers it: the sign that it types

@@ -28,8 +28,10 @@ bool TShortcuts::Press(TShortCut keys)
     const TMenuTree::TRow row = player.Menus->FindIf([&](const TMenuNode& each) {
         return WithOneSlash(ShortCutOfRow(each)) == WithOneSlash(keys) && each.IsEnabled();
     });
-    if (!row && keys == (WithShift | '0') && IsEqualsTyped()) // many keyboards have "=" only there
+    if (!row && keys == (WithShift | '0') && TypedKey() == '=') // many keyboards have "=" only there
         return Press(TextToShortCut(u"="));
+    if (!row && keys == TextToShortCut(u"Shift+;") && TypedKey() == '.') // and French ones "."
+        return Press(TextToShortCut(u"."));
     return row && ((row->IsOncePerPress && IsKeyHeld()) || player.Menus->Click(*row));
 }
 

@@ -36,7 +36,8 @@ protected:
                     row("Stop", "Ctrl+S").EnabledIf([this] { return IsOpen; }).CheckedIf([this] { return IsOpen; }),
                     row("Pause", "Space").OncePerPress(),
                     Listed(slow).OnlyShown(),
-                    Menu("Inner", "Inner", { row("Save", "Ctrl+S"), row("Ratio", "Num /"), row("Faster", "=") })
+                    Menu("Inner", "Inner",
+                        { row("Save", "Ctrl+S"), row("Ratio", "Num /"), row("Faster", "="), row("Frame", ".") })
                         .VisibleIf([] { return false; }),
                     Listed([row] { return TMenuNode::TRows { row("_Album1", "Shift+1") }; }),
                     row("_Album10", "Shift+0").EnabledIf([this] { return IsOpen; }),
@@ -72,18 +73,20 @@ TEST_F(Commands, AKeyClicksTheFirstEnabledRowHiddenOrListed)
     EXPECT_EQ(SlowLists, 0);
 }
 
-TEST_F(Commands, ShiftWithZeroIsTheSignThatItTypesUnlessARowHasIt)
+TEST_F(Commands, AKeyWithShiftIsTheSignThatItTypesUnlessARowHasIt)
 {
     QObject window;
-    const auto press = [&](Qt::Key typed) {
+    const auto press = [&](QStringView keys, Qt::Key typed) {
         QKeyEvent event(QEvent::KeyPress, typed, Qt::ShiftModifier);
         QCoreApplication::sendEvent(&window, &event);
-        return ClickedBy(u"Shift+0");
+        return ClickedBy(keys);
     };
-    EXPECT_EQ(press(Qt::Key_Equal), "_Album10");
+    EXPECT_EQ(press(u"Shift+0", Qt::Key_Equal), "_Album10");
     IsOpen = false;
-    EXPECT_EQ(press(Qt::Key_Equal), "Faster"); // German
-    EXPECT_EQ(press(Qt::Key_ParenRight), "");  // US
+    EXPECT_EQ(press(u"Shift+0", Qt::Key_Equal), "Faster"); // German
+    EXPECT_EQ(press(u"Shift+0", Qt::Key_ParenRight), "");  // US
+    EXPECT_EQ(press(u"Shift+;", Qt::Key_Period), "Frame"); // French
+    EXPECT_EQ(press(u"Shift+;", Qt::Key_Colon), "");       // US
 }
 
 TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
