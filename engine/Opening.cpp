@@ -27,6 +27,7 @@
 #include "playlist/PlayList.h"
 #include "sources/engines/RealMediaSource.h"
 #include "sources/midi/MIDISource.h"
+#include "subtitles/CaptionOptions.h"
 
 #include <QScopeGuard>
 
@@ -205,6 +206,7 @@ bool TOpening::TakeWithoutListing(const QStringList& names)
     const auto isSubtitle = [this](const QString& name) { return FileTypes.IsSubtitleFileName(name); };
     if (!std::ranges::all_of(names, isSubtitle) || !player.Playback->Graph())
         return false;
+    player.Options<TCaptionOptions>().Visible.Set(true); // they were perhaps switched off for another film
     player.Subtitles->LoadSubtitleFiles(names);
     return true;
 }

@@ -6,6 +6,7 @@
 #include "forms/tools/FileQuestion.h"
 #include "menus/CaptionMenus.h"
 #include "platform/text/FileName.h"
+#include "subtitles/CaptionOptions.h"
 #include "widgets/MessageForm.h"
 
 namespace {
@@ -58,7 +59,10 @@ void AskForSubtitles(TPlayer& player, TCurrentSubtitles::TLoadMode mode)
     const bool takesSeveral = mode == TCurrentSubtitles::ReplaceMain || mode == TCurrentSubtitles::AddTrack;
     AskForFiles(player.Window,
         { takesSeveral ? TFileQuestion::Files : TFileQuestion::OneFile, {}, SubtitleOpenFilter(player), start },
-        [&player, mode](const QStringList& names) { player.Subtitles->LoadSubtitleFiles(names, mode); });
+        [&player, mode](const QStringList& names) {
+            player.Options<TCaptionOptions>().Visible.Set(true);
+            player.Subtitles->LoadSubtitleFiles(names, mode);
+        });
 }
 
 static TMenuNode ReadRow(TPlayer& player, const QString& name, TCurrentSubtitles::TLoadMode mode, const char* caption,

@@ -349,11 +349,14 @@ TEST(Opening, ASubtitleFindsItsFilm)
     ASSERT_TRUE(bench.Plays(tenth));
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, chosen);
 
-    // While a film plays it joins that one.
+    // While a film plays it joins that one, and is seen.
     const QString other = Text("sub/other.srt", subtitle);
+    TOption<bool>& isVisible = bench.Player.Options<TCaptionOptions>().Visible;
+    isVisible.Set(false);
     bench.Playback->PausePlayback();
     bench.Opening->OpenFileList({ other });
     ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == other; }));
+    EXPECT_TRUE(isVisible);
     EXPECT_EQ(bench.Player.Now.FileName, tenth);
 }
 
