@@ -57,6 +57,7 @@ void TSkinLayout::Clear()
     free(TabControls);
     for (auto panel = Panels.rbegin(); panel != Panels.rend(); ++panel) { // a panel may stand on an earlier one
         delete (*panel)->Splitter;
+        (*panel)->hide(); // or the toolkit keeps it as the pressed one, when a window manager took the release
         delete *panel;
     }
     Panels.clear();
