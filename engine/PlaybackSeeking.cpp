@@ -31,7 +31,7 @@ void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
     lastSeekTarget.reset();
     exactTimer.stop();
     wantedPlace = how == FilterGraph::SeekTo::Exactly ? std::optional(position) : std::nullopt;
-    player.Listeners.Tell(&TPlayerListener::Seeks, position);
+    player.Listeners.Tell(&TPlayerListener::Seeks, std::max<Time>(position, 0));
     transport->Seek(position, how);
 }
 
@@ -39,7 +39,9 @@ Time TPlayback::SeekTo(Time position, TSeeking how)
 {
     if (!graph || player.Now.IsOpening)
         return 0;
-    position = std::max<Time>(position, 0) + rangeStart;
+    // A match on the air may have begun long before it was joined. Other sources stop at their start.
+    const bool mayHaveBegunBefore = rangeStart == 0 && IsWebAddress(player.Now.FileName);
+    position = mayHaveBegunBefore ? position : std::max<Time>(position, 0) + rangeStart;
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
     if (ShowsEnd()) // a seek would show nothing so

@@ -22,7 +22,7 @@ Result TEarlySeekPassThru::SetPositions(Time* current, uint32_t currentFlags, Ti
 {
     const bool moves = current && (currentFlags & AM_SEEKING_PositioningBitsMask) == AM_SEEKING_AbsolutePositioning;
     if (Time duration = 0; moves && owner.GetState() != State::Stopped && GetDuration(duration) == S_OK && duration > 0)
-        *current = std::max<Time>(std::min(*current, duration - margin), 0);
+        *current = std::min(*current, std::max<Time>(duration - margin, 0));
     return TSeekingPassThru::SetPositions(current, currentFlags, stop, stopFlags);
 }
 

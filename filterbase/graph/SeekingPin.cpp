@@ -34,7 +34,7 @@ Result TSeekingPin::SetPositions(Time* current, uint32_t currentFlags, Time* sto
         return E_POINTER;
 
     if (moves)
-        Start = moves == AM_SEEKING_RelativePositioning ? Start + *current : *current;
+        Start = std::max<Time>(moves == AM_SEEKING_RelativePositioning ? Start + *current : *current, 0);
     if (ends == AM_SEEKING_AbsolutePositioning)
         Stop = *stop;
     else if (ends)

@@ -39,8 +39,8 @@ std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
     else if (position < movedBy && MachineTime() < movedAt + atOnce) // asked for while the first jump was under way
         before = movedBy;
     if (before == 0 || (position == 0 && HasComeLongAgo()))
-        return Container::Seek(position, which);
-    const Time wanted = position + before;
+        return Container::Seek(std::max<Time>(position, 0), which);
+    const Time wanted = std::max<Time>(position + before, 0);
     const Time found = Container::Seek(wanted, which).value_or(wanted);
     hasCome = false; // the film goes on from the place that is answered
     movedAt = MachineTime();

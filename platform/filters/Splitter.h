@@ -54,6 +54,7 @@ protected:
     Packet CoverOf(int stream) const override;
     void Select(const std::vector<int>& streams) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
+    Time Earliest() const override { return container->IsInPieces() ? std::numeric_limits<Time>::min() / 2 : 0; }
     bool HasCome() const override { return container->HasCome(); }
     std::optional<std::vector<Packet>> ReadEarlier() override;
     Packet Read() override;

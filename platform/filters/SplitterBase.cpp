@@ -746,7 +746,8 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
         stopAt = *stop;
     if (!moves)
         return S_OK;
-    const Time target = std::max<Time>(moves == AM_SEEKING_RelativePositioning ? position + *current : *current, 0);
+    const Time wanted = moves == AM_SEEKING_RelativePositioning ? position + *current : *current;
+    const Time target = std::max(wanted, Earliest());
 
     const bool isActive = GetState() != State::Stopped;
     if (isActive) {
@@ -774,7 +775,7 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
         Queue(std::move(packet));
     // Where it goes on elsewhere, a step forward mustn't lead back.
     const Time least = HasCome() ? 0 : std::min(target, std::max<Time>(segment, position));
-    segment = reached && (toKeyFrame || !HasCome()) ? std::max(*reached, least) : target;
+    segment = reached && (toKeyFrame || !HasCome()) ? std::max(*reached, least) : std::max<Time>(target, 0);
     position = segment;
     *current = segment;
     SetStarved(false);

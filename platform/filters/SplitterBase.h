@@ -86,6 +86,7 @@ protected:
     // To the last key frame at or before the target, or forward to the next. `earlier`: the subtitles that may still
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
+    virtual Time Earliest() const { return 0; }   // target
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is

@@ -296,10 +296,9 @@ Time FilterGraph::Duration() const
 
 Result FilterGraph::Seek(Time position, SeekTo how)
 {
-    position = std::max<Time>(position, 0);
     {
         std::lock_guard hold(timeLock);
-        time.target = position;
+        time.target = std::max<Time>(position, 0);
     }
     Order order;
     order.isSeek = true;
@@ -324,7 +323,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
         if (seeker->SetPositions(
                 &current, reached ? AM_SEEKING_AbsolutePositioning : flags, nullptr, AM_SEEKING_NoPositioning)
             == S_OK)
-            reached = current;
+            reached = std::max<Time>(current, 0); // some leave a place before their start as it is
     }
     Log("Seeks to ", InSeconds(position), " s and gets to ", InSeconds(reached.value_or(-second)), " s");
     std::lock_guard hold(timeLock);
@@ -334,7 +333,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
         time.held = 0;
         time.ended = false;
     }
-    if (time.target == position)
+    if (time.target == std::max<Time>(position, 0))
         time.target.reset(); // else a newer one waits
 }
 

@@ -276,6 +276,20 @@ TEST_F(Address, OfAChannelIsAskedForAgainWhileTheServiceCountsTheLook)
     EXPECT_TRUE(bench.Plays(host + "/counted/channel.ts")) << bench.Reports.join(' ').toStdString();
 }
 
+// It is joined at 54 seconds.
+TEST_F(Address, OfAMatchOnTheAirLeadsBackBehindWhereItWasJoined)
+{
+    Media(
+        "match.m3u8", "-f lavfi -i testsrc=s=64x48:r=25:d=60 -c:v libx264 -g 50 -hls_time 2 -hls_playlist_type event");
+    Shell("sed -i /ENDLIST/d '" + Folder() + "/match.m3u8'");
+    Bench bench;
+    bench.Opening->PlayEntry(host + "/match.m3u8");
+    ASSERT_TRUE(bench.Plays(host + "/match.m3u8") && bench.IsAtLeast(second / 2));
+    bench.Playback->SeekBy(-30 * second, { true, false });
+    EXPECT_TRUE(bench.IsAtLeast(10 * second));
+    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 25, 4);
+}
+
 // From servers with and without parts of files, and from stations, whose entries aren't called after one song.
 TEST_F(Address, OfASongIsCalledByItsTags)
 {

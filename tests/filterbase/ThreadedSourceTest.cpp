@@ -183,3 +183,13 @@ TYPED_TEST(SourceInGraph, PlaysSeeksStopsAndEnds)
     EXPECT_NEAR(this->HeardAt(3.5), 5.0 - 2 * this->lead, nearly);
     EXPECT_NEAR(this->HeardAt(3.7), 0, nearly);
 }
+
+TYPED_TEST(SourceInGraph, BeginsAnewWhenSentToBeforeItsStart)
+{
+    (void)this->graph->Run();
+    this->PlayUntil(1);
+    (void)this->graph->Seek(-30 * second);
+    ASSERT_TRUE(this->graph->Settle(5 * second));
+    const Time position = this->graph->Position();
+    EXPECT_TRUE(position >= 0 && position < second) << position;
+}
