@@ -39,8 +39,9 @@ Time SoundTimeLine::Place(std::optional<Time> stamp, int frames, int sampleRate)
         }
         if (isCounting && behind > unnoticed && end - behindSince > evenFor && HasPicture())
             isCounting = false;
+        isLone = leastNextStamp && !isLone && length < second / 20 && std::abs(*stamp - end - length) <= rounding;
         leastNextStamp = *stamp + length / 2;
-        start = isCounting ? end : *stamp;
+        start = isCounting || isLone ? end : *stamp;
     }
     end = start + length;
     return start;

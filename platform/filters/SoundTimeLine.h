@@ -26,6 +26,7 @@ private:
     Time end = 0;
     std::optional<Time> leastNextStamp; // that counts as having moved on
     bool isCounting = false;            // since the times stood or fell back
+    bool isLone = false;                // FFmpeg gives some pieces of a DVD's files the next one's time
     Time behind = 0;                    // so far are the times behind the samples
     Time behindSince = 0;               // the end from which on that hasn't changed
 };

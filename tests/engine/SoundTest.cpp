@@ -471,15 +471,19 @@ TEST(Sound, BehindAnOverlapItIsWithThePictureAgain)
         ExpectTrack(bench, ear, 400 + int(leftOut * risePerSecond));
     }
 
-    const QString little = Media("little.mkv", picture + "-f lavfi -i sine=d=20:r=48000 " + overlap(1.25));
-    Bench bench;
-    Listening ear(bench);
-    bench.Opening->PlayEntry(little);
-    ASSERT_TRUE(bench.Plays(little));
-    ear.Play(3);
-    const auto all = ear.Heard().Left;
-    for (size_t i = 1; i < all.size(); i++)
-        ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.01) << "a click at " << double(i) / 48000;
+    const QString note = picture + "-f lavfi -i sine=d=20:r=48000 ";
+    const QString oneIsLate = "-c:v mpeg4 -c:a mp2 -bsf:a 'setts=ts=if(eq(N\\,40)\\,TS+TS/N\\,TS)'"; // like the next
+    for (const QString& little : { Media("little.mkv", note + overlap(1.25)), Media("late.mkv", note + oneIsLate) }) {
+        Bench bench;
+        Listening ear(bench);
+        bench.Opening->PlayEntry(little);
+        ASSERT_TRUE(bench.Plays(little));
+        ear.Play(3);
+        const auto all = ear.Heard().Left;
+        for (size_t i = 1; i < all.size(); i++)
+            ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.01)
+                << little.toStdString() << ": a click at " << double(i) / 48000;
+    }
 }
 
 TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
