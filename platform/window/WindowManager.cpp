@@ -289,7 +289,7 @@ void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
 // The toolkit takes a window that is hidden with its owner for a minimised one, and wouldn't ask.
 void MinimiseToolsOf(const QWidget& owner)
 {
-    Display* display = IsCinnamon() ? ServerConnection() : nullptr;
+    Display* display = IsCinnamon() || IsMate() ? ServerConnection() : nullptr;
     for (QWindow* tool : QGuiApplication::topLevelWindows()) {
         if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
             XIconifyWindow(display, tool->winId(), DefaultScreen(display));

@@ -18,7 +18,7 @@ bool BringToWorkspace(QWidget& window);         // that is seen. False: it is th
 bool IsOnOtherWorkspace(const QWidget& window); // some window managers call it minimised there
 void ShowWindow(QWidget& window, bool takesKeyboard);
 void ReleaseToolsOf(const QWidget& owner);  // which is hidden, until it is brought to the front
-void MinimiseToolsOf(const QWidget& owner); // elsewhere than on Cinnamon it does nothing
+void MinimiseToolsOf(const QWidget& owner); // elsewhere than on Cinnamon and MATE it does nothing
 void HideForGood(QWidget& window);          // before it is destroyed; elsewhere than on GNOME it does nothing
 
 // For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
