@@ -90,7 +90,7 @@ public:
 
     // Ends a graph without waiting for it. One that hangs in a system call is left alone.
     static void LetGo(std::shared_ptr<FilterGraph> graph);
-    static bool AllGone(Time atMost); // before the program ends; false: end it without them
+    static bool AllGone(Time atMost); // false: some of them still haven't ended
 
 private:
     struct Order {
