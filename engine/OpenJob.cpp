@@ -19,6 +19,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/FolderNames.h"
+#include "platform/threads/Unfinished.h"
 #include "playlist/FolderFiles.h"
 #include "sources/engines/RealMediaSource.h"
 #include "sources/readers/AsyncFileReader.h"
@@ -31,7 +32,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <condition_variable>
 #include <set>
 
 namespace {
@@ -52,17 +52,7 @@ bool StartsWithHttp(const QString& name)
 // A file that this person may not read isn't gone; reading it says why.
 bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty() && !IsClosed(name); }
 
-// Openings that were broken off, until they have ended. Never destroyed, since one of them may hang until the end.
-struct TBrokenOff {
-    std::mutex Lock;
-    std::condition_variable_any Changed;
-    int Count = 0; // guarded by Lock
-};
-TBrokenOff& BrokenOff()
-{
-    static auto* brokenOff = new TBrokenOff;
-    return *brokenOff;
-}
+Unfinished& brokenOff = *new Unfinished; // openings
 
 bool HasEnd(const TUrlKind& address)
 {
@@ -97,19 +87,14 @@ TOpenJob::TOpenJob()
 TOpenJob::~TOpenJob()
 {
     FilterGraph::LetGo(std::move(Graph));
-    if (!isBrokenOff)
-        return;
-    const std::lock_guard hold(BrokenOff().Lock);
-    BrokenOff().Count--;
-    BrokenOff().Changed.notify_all();
+    if (isBrokenOff)
+        brokenOff.End();
 }
 
 void TOpenJob::Interrupt()
 {
-    if (!std::exchange(isBrokenOff, true)) {
-        const std::lock_guard hold(BrokenOff().Lock);
-        BrokenOff().Count++;
-    }
+    if (!std::exchange(isBrokenOff, true))
+        brokenOff.Begin();
     TJob::Interrupt();
     Graph->Interrupt();
 }
@@ -139,10 +124,7 @@ void TOpenJob::Run()
 void TFileJob::WaitForItemsBefore()
 {
     constexpr std::chrono::milliseconds patience(500);
-    {
-        std::unique_lock hold(BrokenOff().Lock);
-        BrokenOff().Changed.wait_for(hold, Stop.get_token(), patience, [] { return BrokenOff().Count == 0; });
-    }
+    (void)brokenOff.HaveEnded(patience, Stop.get_token());
     if (!Stop.stop_requested())
         (void)FilterGraph::AllGone(second / 2);
 }

@@ -2,6 +2,7 @@
 #include "platform/graph/FilterGraph.h"
 
 #include "platform/text/Log.h"
+#include "platform/threads/Unfinished.h"
 
 #include <algorithm>
 
@@ -18,9 +19,7 @@ constexpr auto patience = 3s;
 // While a key is held, each key frame is seen before another place is looked for, if it comes in time.
 constexpr auto keyFramePatience = 250ms;
 
-std::mutex partingLock;
-std::condition_variable partingChanged;
-int parting = 0; // graphs that were let go and aren't gone yet; guarded by partingLock
+Unfinished& parting = *new Unfinished; // graphs that were let go
 
 } // namespace
 
@@ -418,21 +417,12 @@ void FilterGraph::LetGo(std::shared_ptr<FilterGraph> graph)
     if (!graph)
         return;
     graph->OnEvent({});
-    {
-        std::lock_guard hold(partingLock);
-        parting++;
-    }
+    parting.Begin();
     std::thread([graph = std::move(graph)]() mutable {
         graph->Interrupt();
         graph.reset();
-        std::lock_guard hold(partingLock);
-        parting--;
-        partingChanged.notify_all();
+        parting.End();
     }).detach();
 }
 
-bool FilterGraph::AllGone(Time atMost)
-{
-    std::unique_lock hold(partingLock);
-    return partingChanged.wait_for(hold, std::chrono::nanoseconds(atMost * 100), [] { return parting == 0; });
-}
+bool FilterGraph::AllGone(Time atMost) { return parting.HaveEnded(std::chrono::nanoseconds(atMost * 100)); }

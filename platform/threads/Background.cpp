@@ -1,40 +1,21 @@
 #include "platform/threads/Background.h"
 
 #include "platform/threads/Post.h"
+#include "platform/threads/Unfinished.h"
 
 #include <QCoreApplication>
 
 #include <thread>
 
-namespace {
-
-// Never destroyed: a thread that hangs may look at it when the program has ended otherwise.
-struct Count {
-    std::mutex lock;
-    std::condition_variable changed;
-    int running = 0; // guarded by lock
-};
-Count& Running()
-{
-    static auto* count = new Count;
-    return *count;
-}
-
-} // namespace
+static Unfinished& works = *new Unfinished;
 
 void RunInBackground(std::function<void()> work)
 {
-    Count& count = Running();
-    {
-        std::lock_guard hold(count.lock);
-        count.running++;
-    }
-    std::thread([&count, work = std::move(work)]() mutable {
+    works.Begin();
+    std::thread([work = std::move(work)]() mutable {
         work();
         work = {}; // with all that it holds
-        std::lock_guard hold(count.lock);
-        count.running--;
-        count.changed.notify_all();
+        works.End();
     }).detach();
 }
 
@@ -48,9 +29,4 @@ void RunInBackground(std::function<void()> work, std::function<void()> then)
     });
 }
 
-bool BackgroundEnded(std::chrono::nanoseconds atMost)
-{
-    Count& count = Running();
-    std::unique_lock hold(count.lock);
-    return count.changed.wait_for(hold, atMost, [&] { return count.running == 0; });
-}
+bool BackgroundEnded(std::chrono::nanoseconds atMost) { return works.HaveEnded(atMost); }

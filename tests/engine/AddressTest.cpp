@@ -663,17 +663,26 @@ print(server.server_address[1], flush=True)
 server.serve_forever()
 )";
 
+// Null: it can't be opened.
+static std::unique_ptr<Container> FilmOf(QProcess& camera, const QStringList& recorded = {})
+{
+    camera.start("python3", QStringList { "-c", doorCamera } + recorded);
+    const auto reader = std::make_shared<AddressReader>();
+    if (!camera.waitForReadyRead(20000)
+        || reader->Load("rtsp://127.0.0.1:" + camera.readLine().trimmed() + "/door") != S_OK)
+        return nullptr;
+    Result result = S_OK;
+    auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    if (film)
+        film->Select({ 0 });
+    return film;
+}
+
 TEST(Addresses, OfACameraGoOnWhereItsNetFailedAndWhenItStartsAnew)
 {
     QProcess camera;
-    camera.start("python3", { "-c", doorCamera });
-    ASSERT_TRUE(camera.waitForReadyRead(20000));
-    const auto reader = std::make_shared<AddressReader>();
-    ASSERT_EQ(reader->Load("rtsp://127.0.0.1:" + camera.readLine().trimmed() + "/door"), S_OK);
-    Result result = S_OK;
-    const auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    const auto film = FilmOf(camera);
     ASSERT_TRUE(film);
-    film->Select({ 0 });
     for (Time next = 0; next < 3 * second; next += 20 * millisecond) {
         const PacketPtr sound = film->Read();
         ASSERT_TRUE(sound) << next;
@@ -686,14 +695,8 @@ TEST(Addresses, OfACameraGoOnWhereItsNetFailedAndWhenItStartsAnew)
 TEST(Addresses, OfARecordingEndWithIt)
 {
     QProcess recorder;
-    recorder.start("python3", { "-c", doorCamera, "20260301T080000Z-20260301T080002Z" });
-    ASSERT_TRUE(recorder.waitForReadyRead(20000));
-    const auto reader = std::make_shared<AddressReader>();
-    ASSERT_EQ(reader->Load("rtsp://127.0.0.1:" + recorder.readLine().trimmed() + "/yesterday"), S_OK);
-    Result result = S_OK;
-    const auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
+    const auto film = FilmOf(recorder, { "20260301T080000Z-20260301T080002Z" });
     ASSERT_TRUE(film);
-    film->Select({ 0 });
     constexpr int sent = 100;
     int count = 0;
     while (count <= sent && film->Read())
