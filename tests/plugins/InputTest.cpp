@@ -142,7 +142,8 @@ TEST(InputPlugIns, PlayLikeAnyItem)
     ASSERT_TRUE(plugIn);
     EXPECT_TRUE(bench.Title.endsWith("A tone in the dark")) << bench.Title.toStdString();
     EXPECT_TRUE(bench.Player.Now.IsFilm);
-    EXPECT_TRUE(bench.Player.Now.CanSeek);
+    // A graph that still carries out what the plug-in asked for tells the length a moment later.
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.CanSeek; }));
     EXPECT_EQ(bench.Playback->GetMediaDuration(), 2 * ::second);
 
     const In_Module& module = *plugIn->Module;
