@@ -36,14 +36,15 @@ std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
     Time before = TakeInWhatWasBefore();
     if (before > 0)
         movedBy = before;
-    else if (position < movedBy && MachineTime() < movedAt + atOnce) // asked for while the first jump was under way
-        before = movedBy;
+    else if (position < wantedBefore + movedBy / 2 && MachineTime() < movedAt + atOnce)
+        before = movedBy; // asked for while the first jump was under way
     if (before == 0 || (position == 0 && HasComeLongAgo()))
         return Container::Seek(std::max<Time>(position, 0), which);
     const Time wanted = std::max<Time>(position + before, 0);
     const Time found = Container::Seek(wanted, which).value_or(wanted);
     hasCome = false; // the film goes on from the place that is answered
     movedAt = MachineTime();
+    wantedBefore = position;
     return which == KeyFrame::After ? found : std::min(wanted, std::max(found, LatestPiece()));
 }
 

@@ -37,6 +37,7 @@ private:
     std::unique_ptr<PieceReader> reader; // null: libavformat reads the film
     std::optional<bool> needsReader;
     Time movedBy = 0, movedAt = 0; // see `TakeInWhatWasBefore`; by and on the machine's clock
+    Time wantedBefore = 0;         // by the first jump, as places were counted until then
 
     struct Front {
         Time Start = 0, End = 0; // of the last packet's decoding

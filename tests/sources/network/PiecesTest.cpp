@@ -424,6 +424,7 @@ TEST(Pieces, OfAMatchOnTheAirAreSoughtFromWhereItWasJoined)
         EXPECT_EQ(reach(1), joined); // a key frame comes every two seconds
         EXPECT_FALSE(container->HasCome());
         EXPECT_EQ(std::lround(double(place.value_or(0)) / second), joined + 1);
+        EXPECT_EQ(reach(joined - 1), joined - 2);                    // at once from the new place
         std::this_thread::sleep_for(std::chrono::milliseconds(250)); // else it would be a jump from the old place
         for (const auto& [wanted, reached] : { std::pair(3, 2), std::pair(0, 0), std::pair(11, 10) })
             EXPECT_EQ(reach(wanted), reached);
