@@ -14,6 +14,7 @@ public:
     virtual QByteArray Address() const = 0;    // for libavformat
     virtual QByteArray Proxy() const = 0;      // "http://proxy:8080", through which it is asked; empty: none of its own
     virtual bool IsInterrupted() const = 0;    // asked all the time: then let go of the server at once
+    std::atomic<bool> HasRefused { false };    // although time was given for its last connection to end
     static const char* const allowedProtocols; // what an address may lead to: never a file or a device
 };
 

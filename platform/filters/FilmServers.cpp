@@ -198,7 +198,7 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
     constexpr int enoughAttempts = 3; // where only this piece fails
     constexpr auto longestCounted = 800ms;
     auto counted = 100ms;
-    const bool isFilm = !film.pb;     // or its list
+    const bool isFilm = !film.pb; // or its list
     bool isLast = asksOnce || leftOut.contains(url);
     auto patience = isFilm ? longestAtFirst : silence;
     for (int attempts = 1;; attempts++, patience = std::min<std::chrono::microseconds>(patience * 2, longestWait)) {
@@ -241,9 +241,12 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             if (IsMP3Station(**bytes))
                 film.iformat = av_find_input_format("mp3");
         }
-        if (isFilm && !isOpen && MayStillCount(error) && counted <= longestCounted && Rest(counted)) {
-            counted *= 2;
-            continue;
+        if (isFilm && !isOpen && MayStillCount(error) && !address->HasRefused) {
+            if (counted <= longestCounted && Rest(counted)) {
+                counted *= 2;
+                continue;
+            }
+            address->HasRefused = true; // another splitter may try, which needn't wait again
         }
         if (error == AVERROR(EIO) && !isOpen)
             NoteDoubt(url, film.interrupt_callback);
