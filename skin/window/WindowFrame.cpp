@@ -401,7 +401,11 @@ void TWindowFrame::ToggleMiniSize()
 
 // ---- places ---------------------------------------------------------------------------------------
 
-QRect TWindowFrame::Place() const { return isRestoreDue && restoredPlace ? *restoredPlace : window.geometry(); }
+QRect TWindowFrame::Place() const
+{
+    const bool isDue = isRestoreDue || window.isHidden(); // in the tray one that filled the screen seems to be normal
+    return isDue && restoredPlace ? *restoredPlace : window.geometry();
+}
 
 void TWindowFrame::SetPlace(const QRect& place)
 {

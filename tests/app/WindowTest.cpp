@@ -325,6 +325,21 @@ TEST_F(Window, AFilmLeavesItMinimised)
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
 }
 
+TEST_F(Window, AFilmThatFollowsInTheTrayLeavesFullScreenForTheOldPlace)
+{
+    player.Options<TWindowOptions>().RestoreTrayVideo.Set(false);
+    const QPoint before = form.pos();
+    player.Frame->EnterFullScreen();
+    ASSERT_TRUE(Until([&] { return form.size() == form.screen()->size(); }));
+    form.hide();
+    form.setWindowState(Qt::WindowNoState); // as window managers have it
+    trial.Open(Media("small.mkv", "-f lavfi -i testsrc=s=320x240:r=1:d=60 -preset ultrafast"));
+    form.setWindowState(Qt::WindowFullScreen);
+    form.show();
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return form.pos() == before && player.Layout->StageSize().height() == 240; }));
+}
+
 TEST_F(Window, OnlyAFilmThatSomebodyOpensBringsItBack)
 {
     const QString first = player.Now.FileName;
