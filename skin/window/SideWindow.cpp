@@ -402,6 +402,10 @@ void TSideWindow::GoTo(const std::optional<QRect>& place)
 {
     if (!isWindow() || !isVisible())
         return;
+    if (isMinimized()) { // the toolkit would bring it back for that, without the main window
+        whenRestored = [this, place] { GoTo(place); };
+        return;
+    }
     if (place)
         TakeSize(place->size());
     if (place && !(home && PlaceAtHome().topLeft() == place->topLeft())) {
@@ -516,6 +520,10 @@ bool TSideWindow::event(QEvent* event)
     case QEvent::Hide:
         if (resting.isActive())
             StorePlace();
+        break;
+    case QEvent::WindowStateChange:
+        if (whenRestored && !isMinimized())
+            std::exchange(whenRestored, {})();
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

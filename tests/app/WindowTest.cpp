@@ -174,6 +174,26 @@ TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
     }
 }
 
+TEST_F(Window, AMinimisedPlaylistWaitsForItsNewPlace)
+{
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    player.PlayListSide->SetShown(true);
+    QWidget& list = *player.Skin->PlayListWindow;
+    trial.Open(song);
+    list.move(20, 200);
+    trial.Enter(Film);
+    const QPoint ofFilms(5, 5);
+    list.move(ofFilms);
+    list.setWindowState(Qt::WindowMinimized); // as window managers do with the main one
+    ASSERT_TRUE(Until([&] { return list.isMinimized(); }));
+    trial.Open(song);
+    EXPECT_TRUE(list.isMinimized());
+    EXPECT_EQ(list.pos(), ofFilms);
+    list.setWindowState(Qt::WindowNoState);
+    EXPECT_NE(list.pos(), ofFilms);
+}
+
 TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
 {
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
