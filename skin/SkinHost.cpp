@@ -270,7 +270,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
         if (restored && positions->IsTaken(kind)) { // only its size, here
-            const QPoint here = Place().topLeft();
+            const QPoint here = NormalPlace().topLeft();
             restored = TModePosition { { here, restored->Place.size() }, here, window.isMaximized(),
                 window.isFullScreen(), {}, {} };
         }
@@ -366,10 +366,8 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     TModePosition position;
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen() && (!isFullForNext || wasFullBefore);
-    position.Place = Place();
+    position.Place = NormalPlace();
     const bool isLarge = position.IsMaximised || window.isFullScreen();
-    if (isLarge && position.Place == window.geometry()) // none is due
-        position.Place = window.normalGeometry();
     if (isLarge && position.Place == window.geometry()) // the toolkit lost it, in the tray or to the window manager
         position.Place = positions->Read(kind).value_or(position).Place;
     position.Home = frame->ChosenPlace(position.Place).topLeft();
@@ -445,6 +443,13 @@ QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before)
 }
 
 QRect TSkinHost::Place() const { return GetPlace ? GetPlace() : window.geometry(); }
+
+QRect TSkinHost::NormalPlace() const
+{
+    const QRect place = Place();
+    const bool isLarge = window.isMaximized() || window.isFullScreen();
+    return isLarge && place == window.geometry() ? window.normalGeometry() : place; // else one is due
+}
 
 void TSkinHost::Place(const QRect& place, bool isAlone)
 {

@@ -182,6 +182,7 @@ private:
     void FitWindow(QSize stageSize, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);
     QRect Place() const;
+    QRect NormalPlace() const; // where it will be when it no longer fills the screen
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);
     void FeedVisuals();

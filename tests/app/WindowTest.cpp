@@ -200,7 +200,8 @@ TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
     player.Options<TWindowOptions>().PlayScreenSize.Set(TWindowOptions::CurrentSize);
     trial.Enter(Film);
     const QSize sizeOfFilms = form.size();
-    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    trial.Open(song);
     const TSettingsKey places = Settings.OpenIdentity();
     places.WriteBool("VideoISFull", true);
     const pid_t other = fork(); // the same program
@@ -212,6 +213,14 @@ TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
     trial.Enter(Film);
     EXPECT_FALSE(player.Frame->IsFullScreen());
     EXPECT_EQ(form.size(), sizeOfFilms);
+
+    trial.Open(song);
+    const QPoint place = form.pos();
+    player.Frame->EnterFullScreen();
+    places.WriteInteger("VideoProcess", other);
+    trial.Enter(Film);
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return form.pos() == place; })) << form.x() << ", " << form.y();
     kill(other, SIGKILL);
     waitpid(other, nullptr, 0);
 }
