@@ -545,12 +545,12 @@ void TAlbums::NewAlbum(const QString& name, const QString& file)
     Show(store.Read(name), true);
 }
 
-void TAlbums::CopyAlbum(const QString& name, const QString& file, bool onlySelected)
+void TAlbums::CopyAlbum(const QString& name, const QString& file, std::vector<TPlayListEntry> chosen)
 {
     WhenLoaded([=, this] {
         SaveAlbum();
         const TPlayList::TUpdate update(list);
-        std::vector<TPlayListEntry> entries = list.AlbumEntries().Copy(onlySelected);
+        std::vector<TPlayListEntry> entries = chosen.empty() ? list.AlbumEntries().Copy() : chosen;
         const TAlbum copy { name, file, album.PlayMode };
         store.Write(copy);
         Show(copy, false);

@@ -51,7 +51,7 @@ public:
     bool IsNameFree(const QString& name) const;
     bool IsFileFree(const QString& file) const;              // two albums in one file would overwrite each other
     void NewAlbum(const QString& name, const QString& file); // it takes what the file holds
-    void CopyAlbum(const QString& name, const QString& file, bool onlySelected);
+    void CopyAlbum(const QString& name, const QString& file, std::vector<TPlayListEntry> chosen = {}); // else all
     void RenameAlbum(const QString& name, const QString& file);
     void DeleteAlbum();
 

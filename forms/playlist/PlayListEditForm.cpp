@@ -185,10 +185,13 @@ void AskToCopyAlbum(TPlayer& player, bool onlySelected)
 {
     TAlbums& albums = *player.Albums;
     const TAlbum old = albums.Album();
+    std::vector<TPlayListEntry> chosen; // the marks go along with what plays meanwhile
+    if (onlySelected)
+        chosen = player.PlayList->AlbumEntries().Copy(true);
     EditAlbumProperties(player, { newAlbumNameMsg, TAlbums::Caption(old.Name.sliced(old.IsOfLibrary())) },
-        [&player, &albums, old, onlySelected](const QString& name, const QString& file) {
-            const auto copy = [&albums, old, name, onlySelected](const QString& free) {
-                ForThisAlbum(albums, old.Name, [&] { albums.CopyAlbum(name, free, onlySelected); });
+        [&player, &albums, old, chosen](const QString& name, const QString& file) {
+            const auto copy = [&albums, old, name, chosen](const QString& free) {
+                ForThisAlbum(albums, old.Name, [&] { albums.CopyAlbum(name, free, chosen); });
             };
             file.isEmpty() ? copy(file) : UnlessKept(player, file, copy);
         });

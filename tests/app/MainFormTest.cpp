@@ -7,10 +7,14 @@
 #include "core/CommandNames.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/PlaybackOptions.h"
+#include "forms/playlist/PlayListCommands.h"
+#include "forms/playlist/PlayListSide.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
 #include "platform/threads/Post.h"
 #include "platform/window/SizeMove.h"
+#include "playlist/Albums.h"
+#include "playlist/PlayList.h"
 #include "skin/SkinOptions.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/SkinButton.h"
@@ -26,7 +30,9 @@
 #include <QDialog>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QScreen>
 #include <QWheelEvent>
 
@@ -645,4 +651,22 @@ TEST_F(MainForm, TheMouseSlidesFromOneMenuButtonToTheNext)
     moveTo(*next);
     EXPECT_TRUE(opensBelow(*next));
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(MainForm, MarkedSongsGoIntoANewListEvenIfTheNextOneBeginsMeanwhile)
+{
+    const auto window = Started();
+    const TPlayer& player = window->Player();
+    TPlayList& list = *player.PlayList;
+    list.AddEntries({ { "/a.mp3" }, { "/b.mp3" }, { "/c.mp3" } });
+    list.Select({ 0, 1 });
+    player.PlayListSide->Commands().Click("N30");
+    QWidget* question = QApplication::activeModalWidget();
+    ASSERT_NE(question, nullptr);
+    list.SelectRow(2); // as the next song does
+    question->findChild<QLineEdit*>()->setText("Evening");
+    question->findChild<QPushButton*>("OkButton")->click();
+    ASSERT_TRUE(Until([&] { return player.Albums->AlbumName() == "Evening"; }));
+    EXPECT_EQ(list.Count(), 2);
+    EXPECT_EQ(list.IndexOfFile("/c.mp3"), -1);
 }

@@ -215,7 +215,7 @@ TEST_F(Albums, AreMadeCopiedRenamedAndDeleted)
     Make("A", folder + "a.m3u", {});
     EXPECT_EQ(Files(), "/one /two");
     list->SelectRow(1);
-    albums->CopyAlbum("B", folder + "b.pls", true);
+    albums->CopyAlbum("B", folder + "b.pls", list->AlbumEntries().Copy(true));
     albums->RenameAlbum("C", folder + "c.vpl");
     Rest();
     Restart();
