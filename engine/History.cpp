@@ -6,6 +6,7 @@
 #include "engine/Opening.h"
 #include "engine/UrlHistory.h"
 #include "playlist/PlayList.h"
+#include "subtitles/CaptionOptions.h"
 
 namespace {
 
@@ -128,6 +129,7 @@ void THistory::RecentSubtitleClick(const QString& subtitle)
     TOpenRequest request;
     request.FileName = settings.OpenRoot().Open(subtitlesKey).ReadString(subtitle);
     request.SubtitleFile = subtitle;
+    player.Options<TCaptionOptions>().Visible.Set(true); // they were perhaps switched off for another film
     if (player.Now.FileName.isEmpty() && !request.FileName.isEmpty())
         player.Opening->Open(std::move(request));
     else

@@ -290,6 +290,7 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
             asker(true);
     });
     if (done.HasOnlySubtitles && player.Playback->Graph()) { // an archive had to be looked into first
+        player.Options<TCaptionOptions>().Visible.Set(true);
         player.Subtitles->LoadSubtitleFile(done.SubtitleFile);
         return;
     }

@@ -13,6 +13,7 @@
 #include "forms/subtitles/ToolParts.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
+#include "subtitles/CaptionOptions.h"
 #include "subtitles/SubtitleArchive.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
@@ -251,6 +252,7 @@ template <class Read> void TCaptionSearchForm::OpenTrack(const QString& url, boo
         [this, url, thenClose](const TReadTrack& track) {
             if (!Succeeded(url, track.Problem) || player.Now.FileName != wantedFor)
                 return;
+            player.Options<TCaptionOptions>().Visible.Set(true); // they were perhaps switched off for another film
             player.Subtitles->Adopt(track.Value);
             player.Host->ShowMessage(track.Value->FileName + u'\n' + Texts::LoadCaptionFile);
             if (thenClose)

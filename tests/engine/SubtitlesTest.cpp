@@ -212,8 +212,10 @@ TEST(Subtitles, OfAnArchiveJoinTheFilm)
         offered = names;
         then(names.last());
     };
+    TOption<bool>& isVisible = bench.Player.Options<TCaptionOptions>().Visible;
+    isVisible.Set(false); // for another film
     bench.Opening->OpenFileList({ zip });
-    EXPECT_TRUE(has("2.vtt"));
+    EXPECT_TRUE(has("2.vtt") && isVisible);
     EXPECT_EQ(offered, QStringList({ "1.srt", "2.vtt" }));
     bench.Opening->OpenFileList({ rar });
     EXPECT_TRUE(has("a.srt"));
