@@ -16,6 +16,9 @@ bool IsSeriesChar(QChar character) { return QStringView(u" -._0123456789").conta
 
 QString BaseName(const QString& fileName) { return FoldedName(WithExtension(NameInFolder(fileName), u"")); }
 
+// It plays the whole DVD, and the files beside it are pieces of that.
+bool IsDiscTable(const QString& name) { return NameInFolder(name).compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0; }
+
 } // namespace
 
 QString StripSeriesChars(const QString& name)
@@ -30,7 +33,8 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         return;
     const QString file = list.Get(0);
     const QString folder = FolderOfFile(file);
-    if (folder.isEmpty() || IsWebAddress(file) || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file))
+    if (folder.isEmpty() || IsWebAddress(file) || IsDiscTable(file)
+        || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file))
         || (minLength > 0 && MatchesExtensionMask(lists, ExtensionOfFile(file))))
         return;
 
