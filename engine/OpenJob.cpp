@@ -313,7 +313,7 @@ bool IsAnyNamedAfter(const QStringList& subtitles, const QStringList& media)
     });
 }
 
-// Films that are numbered like a photo are no series with it. Where photos count as media they have each other.
+// The films of a photo's folder are no series with it. Where photos count as media they have each other.
 bool TListJob::IsPhotoAlone() const
 {
     return Names.size() == 1 && IsPhoto(Names.front())
@@ -350,7 +350,7 @@ void TListJob::Run()
     TTextList names;
     for (const QString& name : Names)
         names.Add(name);
-    if (AddCompanions && (WholeFolder || !IsPhotoAlone()))
+    if (AddCompanions && !IsPhotoAlone())
         AddFolderFilesFor(names, WholeFolder, Lists.MediaFileMask, SubtitleMask);
     names.Sort(TTextList::ByText);
     for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)

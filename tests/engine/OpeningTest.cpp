@@ -402,11 +402,12 @@ TEST(Opening, TheSeriesComesWithAFile)
     EXPECT_EQ(bench.List.Count(), 2);
     EXPECT_EQ(bench.List.GetCurrentIndex(), 1);
 
-    for (const char* name : { "series/Show 03.png", "series/Show 04.webp" }) {
+    for (const char* name : { "series/Show 03.png", "series/Show 04.webp", "series/Show 05.png" }) {
         const QString photo = Media(name, "-f lavfi -i color=red:s=40x20 -frames 1");
         bench.Opening->OpenFileList({ photo });
         ASSERT_TRUE(bench.Plays(photo));
         EXPECT_EQ(bench.List.Count(), 1) << name;
+        bench.Opening->Options.OpenWithFileMode.Set(TOpeningOptions::WholeFolder);
     }
 }
 
