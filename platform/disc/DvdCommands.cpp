@@ -198,12 +198,19 @@ void DvdNavigator::PlayTitle(int title, int chapter)
     });
 }
 
+// Behind the last chapter, the disc's program goes on as at the title's end: to the next recording of a camera, or to
+// the menu.
 void DvdNavigator::StepChapter(int by)
 {
-    Jump([this, by](dvdnav_t&) {
+    Jump([this, by](dvdnav_t& disc) {
         const DvdPlace from = Place();
         scanSpeed = 1;
-        return TitleOf(from) && PlayPart(from.TitleNumber, from.Chapter + by);
+        if (!TitleOf(from))
+            return false;
+        int title = 0, part = 0;
+        return PlayPart(from.TitleNumber, from.Chapter + by)
+            || (by > 0 && !hasStopped && IsDone(dvdnav_current_title_info(&disc, &title, &part))
+                && title == from.TitleNumber && IsDone(dvdnav_next_pg_search(&disc)));
     });
 }
 

@@ -69,6 +69,10 @@ TEST(DvdNavigator, MenusLeadToTitlesAndTitlesBackToMenus)
     dvd.disc->StepChapter(1);
     ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 66));
     EXPECT_EQ(dvd.disc->Place().Chapter, 2);
+    dvd.disc->StepChapter(1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 82));
+    dvd.disc->StepChapter(1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
 }
 
 // Else the keys would wait for its menu.
