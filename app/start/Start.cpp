@@ -242,7 +242,8 @@ int StartPlayer(int argc, char** argv)
     });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
-    if (!TProfile::IsSingleInstance(settings) || line.ReadsPipe())
+    const bool isForOpenWindow = TProfile::IsSingleInstance(settings) || line.OnlyAdds; // its list is meant
+    if (!isForOpenWindow || line.ReadsPipe())
         instance.BecomeFirst(); // other programs reach the oldest window
     else if (instance.SendCommandLineToInstance(line)) {
         Log("Another window is open, and does what was asked");
