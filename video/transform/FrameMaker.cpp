@@ -2,6 +2,7 @@
 
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/PictureRenderer.h"
+#include "video/transform/VideoFilterSettings.h"
 
 #include <cstring>
 
@@ -237,7 +238,12 @@ bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlana
                 sample.Area = { geometry.Input, QRect({}, geometry.Input),
                     shown.width() / geometry.Input.width() * geometry.Input.height() / shown.height() };
             }
-            Tell(TVideoTransform::CapturePlain, picture, sample);
+            const auto& filters = plan.Settings.Filters.Settings;
+            // No filter has seen it, but this one turns the film, as flips do.
+            const bool isMirrored = filters && filters->ChangeLRFilter;
+            if (isMirrored)
+                PlacePlanes(ViewOf(picture), { .Mirrored = true }, KeepPlanar(mirrored, VisibleSize(picture)), {});
+            Tell(TVideoTransform::CapturePlain, isMirrored ? *mirrored : picture, sample);
         };
     }
     return source.plane[0]

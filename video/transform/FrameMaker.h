@@ -65,6 +65,7 @@ private:
     TFramePath path;
     TOverlayBlender blender;
     TLayoutConverter converter;
+    std::unique_ptr<TPlanarImage> mirrored; // for who captures it
     const std::shared_ptr<TPool> workingPictures;
     const std::shared_ptr<Allocator> buffers; // of other layouts than the working picture's
 

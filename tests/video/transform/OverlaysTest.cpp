@@ -192,6 +192,25 @@ TEST(VideoTransform, WatchersSeeThePictureWithAndWithoutCaptions)
     EXPECT_EQ(luma[TVideoTransform::GrabDrawn], 235);
 }
 
+TEST(VideoTransform, WhoCapturesSeesAFilmTurnedAsTheScreenDoes)
+{
+    Rig rig;
+    rig.Filters.ChangeTBFilter.Use(true);
+    rig.Filters.ChangeLRFilter.Use(true);
+    rig.Open(Pattern());
+    const QByteArray turned = FirstPicture(Pattern(), "hflip,vflip").first(320 * 240); // its luma
+    std::atomic isTurned = false;
+    rig.Transform->Watch(TVideoTransform::CapturePlain, [&](const TPlanarImage& picture, const TWatchedSample& sample) {
+        QByteArray luma;
+        for (int y = 0; y < picture.Height; y++)
+            luma.append(reinterpret_cast<const char*>(picture.PlaneY) + y * picture.Width, picture.VisibleWidth);
+        isTurned = isTurned || (sample.start == 0 && luma == turned);
+    });
+    (void)rig.Graph.Seek(0);
+    EXPECT_TRUE(Rig::Until([&] { return bool(isTurned); }));
+    rig.Transform->Watch(TVideoTransform::CapturePlain, {});
+}
+
 TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
 {
     struct Exposed : TPresentingRenderer {
