@@ -224,6 +224,16 @@ void TFrameMaker::Tell(TVideoTransform::TWatcher who, const TPlanarImage& pictur
     }
 }
 
+void TFrameMaker::TellAsSeen(
+    TVideoTransform::TWatcher who, const TPlanarImage& picture, TWatchedSample sample, TOrientation turn)
+{
+    if (!Watchers[who] || turn == TOrientation {})
+        return Tell(who, picture, sample);
+    PlacePlanes(ViewOf(picture), turn, KeepPlanar(turned, VisibleSize(picture)), {});
+    sample.KeepsFields = sample.KeepsFields && !turn.Flipped;
+    Tell(who, *turned, sample);
+}
+
 bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill)
 {
     const Frame source = SourceOf(input, plan);
@@ -238,12 +248,11 @@ bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlana
                 sample.Area = { geometry.Input, QRect({}, geometry.Input),
                     shown.width() / geometry.Input.width() * geometry.Input.height() / shown.height() };
             }
-            const auto& filters = plan.Settings.Filters.Settings;
             // No filter has seen it, but this one turns the film, as flips do.
+            const auto& filters = plan.Settings.Filters.Settings;
             const bool isMirrored = filters && filters->ChangeLRFilter;
-            if (isMirrored)
-                PlacePlanes(ViewOf(picture), { .Mirrored = true }, KeepPlanar(mirrored, VisibleSize(picture)), {});
-            Tell(TVideoTransform::CapturePlain, isMirrored ? *mirrored : picture, sample);
+            TellAsSeen(TVideoTransform::CapturePlain, picture, sample,
+                { .Mirrored = isMirrored, .Flipped = plan.Settings.ScreenReverse });
         };
     }
     return source.plane[0]
@@ -273,7 +282,7 @@ void TFrameMaker::DrawOverlays(
     blender.Blend(scene.Captions, working, colours);
     sample.HasCaptions = !scene.Captions.empty();
     if (!sample.IsStill)
-        Tell(TVideoTransform::CaptureDrawn, working, sample);
+        TellAsSeen(TVideoTransform::CaptureDrawn, working, sample, { .Flipped = plan.Settings.ScreenReverse });
     blender.Blend(scene.PanelImage, working, colours);
     Tell(TVideoTransform::GrabDrawnForWindow, working, sample);
     Tell(TVideoTransform::GrabDrawn, working, sample);

@@ -56,6 +56,8 @@ private:
     bool IsWatched(bool isStill) const;
     TWatchedSample Describe(const Sample& input, const TFramePlan& plan, bool isStill) const;
     void Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const TWatchedSample& sample) const;
+    void TellAsSeen( // turned by what comes later
+        TVideoTransform::TWatcher who, const TPlanarImage& picture, TWatchedSample sample, TOrientation turn);
     bool Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill);
     bool ProcessStill(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, TPlanarImage& working);
     void DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, const TFramePlan& plan, TWatchedSample sample);
@@ -65,7 +67,7 @@ private:
     TFramePath path;
     TOverlayBlender blender;
     TLayoutConverter converter;
-    std::unique_ptr<TPlanarImage> mirrored; // for who captures it
+    std::unique_ptr<TPlanarImage> turned; // for who captures it
     const std::shared_ptr<TPool> workingPictures;
     const std::shared_ptr<Allocator> buffers; // of other layouts than the working picture's
 

@@ -194,21 +194,28 @@ TEST(VideoTransform, WatchersSeeThePictureWithAndWithoutCaptions)
 
 TEST(VideoTransform, WhoCapturesSeesAFilmTurnedAsTheScreenDoes)
 {
-    Rig rig;
-    rig.Filters.ChangeTBFilter.Use(true);
-    rig.Filters.ChangeLRFilter.Use(true);
-    rig.Open(Pattern());
     const QByteArray turned = FirstPicture(Pattern(), "hflip,vflip").first(320 * 240); // its luma
-    std::atomic isTurned = false;
-    rig.Transform->Watch(TVideoTransform::CapturePlain, [&](const TPlanarImage& picture, const TWatchedSample& sample) {
-        QByteArray luma;
-        for (int y = 0; y < picture.Height; y++)
-            luma.append(reinterpret_cast<const char*>(picture.PlaneY) + y * picture.Width, picture.VisibleWidth);
-        isTurned = isTurned || (sample.start == 0 && luma == turned);
-    });
-    (void)rig.Graph.Seek(0);
-    EXPECT_TRUE(Rig::Until([&] { return bool(isTurned); }));
-    rig.Transform->Watch(TVideoTransform::CapturePlain, {});
+    for (const auto flip : { &TVideoFilterSettings::ChangeTBFilter, &TVideoFilterSettings::ScreenReverse }) {
+        Rig rig;
+        (rig.Filters.*flip).Use(true);
+        rig.Filters.ChangeLRFilter.Use(true);
+        rig.Open(Pattern());
+        std::atomic<int> seen = 0;
+        for (const auto who : { TVideoTransform::CapturePlain, TVideoTransform::CaptureDrawn }) {
+            rig.Transform->Watch(who, [&, who](const TPlanarImage& picture, const TWatchedSample& sample) {
+                QByteArray luma;
+                for (int y = 0; y < picture.Height; y++)
+                    luma.append(
+                        reinterpret_cast<const char*>(picture.PlaneY) + y * picture.Width, picture.VisibleWidth);
+                if (sample.start == 0 && luma == turned)
+                    seen |= 1 << who;
+            });
+        }
+        (void)rig.Graph.Seek(0);
+        EXPECT_TRUE(Rig::Until([&] { return seen == 3; }));
+        for (const auto who : { TVideoTransform::CapturePlain, TVideoTransform::CaptureDrawn })
+            rig.Transform->Watch(who, {});
+    }
 }
 
 TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
