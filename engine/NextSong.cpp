@@ -1,6 +1,7 @@
 #include "engine/NextSong.h"
 
 #include "audio/SoundOutlets.h"
+#include "audio/transform/AudioTransform.h"
 #include "core/archives/ArchiveEntry.h"
 #include "engine/FileTypes.h"
 #include "engine/OpenJob.h"
@@ -165,8 +166,13 @@ void TNextSong::Join()
         return;
     }
     isJoined = BeginsAtItsStart() && GoOn(Ending(), ListFiltersByInterface<SoundRenderer>(*job->Graph));
-    if (isJoined)
-        (void)job->Graph->Pause();
+    if (!isJoined)
+        return;
+    const auto ended = FindFilterByInterface<TAudioTransform>(*player.Playback->Graph());
+    const auto next = FindFilterByInterface<TAudioTransform>(*job->Graph);
+    if (ended && next) // an equaliser that begins anew would click
+        next->GoOnFrom(*ended);
+    (void)job->Graph->Pause();
 }
 
 void TNextSong::Seeks(Time)

@@ -49,11 +49,12 @@ class TAudioFilter::TStages {
 public:
     TStages(const TSoundFormat& format, const TAudioOptions& options, TAutoGainControl& autoGain)
         : Format(format)
+        , AutoGain(&autoGain)
         , options(options)
-        , autoGain(autoGain)
     {
     }
     const TSoundFormat Format;
+    TAutoGainControl* AutoGain;
     double Held = 0;
 
     void Process(TSoundBlock& block, const TEffectWishes& wishes);
@@ -76,7 +77,6 @@ private:
     void Equalize(TSoundBlock& block);
 
     const TAudioOptions& options;
-    TAutoGainControl& autoGain;
     bool isFresh = true; // nothing was heard through it yet
     TSoundBlock old;     // the same sound, as it was before a change
     PeakLimiter amplified, enhanced, equalized;
@@ -285,12 +285,12 @@ void TAudioFilter::TStages::ProcessIn16Bits(TSoundBlock& block, const TEffectWis
 
 void TAudioFilter::TStages::ControlGain(TSoundBlock& block)
 {
-    autoGain.HqMix = options.AudioAGUseHQMix;
-    autoGain.Boost = options.AudioAGUseBoost;
-    autoGain.SetSmooth(options.AudioAGSmooth);
-    autoGain.Target = options.AudioAutoGain;
-    autoGain.Type = options.AudioAutoGainType;
-    autoGain.Process(block);
+    AutoGain->HqMix = options.AudioAGUseHQMix;
+    AutoGain->Boost = options.AudioAGUseBoost;
+    AutoGain->SetSmooth(options.AudioAGSmooth);
+    AutoGain->Target = options.AudioAutoGain;
+    AutoGain->Type = options.AudioAutoGainType;
+    AutoGain->Process(block);
 }
 
 void TAudioFilter::TStages::Enhance(TSoundBlock& block)
@@ -392,6 +392,13 @@ TAudioFilter::~TAudioFilter() = default;
 double TAudioFilter::HeldFrames() const { return stages ? stages->Held : 0; }
 
 void TAudioFilter::Reset() { stages.reset(); }
+
+void TAudioFilter::GoOnFrom(TAudioFilter& ended)
+{
+    stages = std::move(ended.stages);
+    if (stages)
+        stages->AutoGain = &autoGain;
+}
 
 void TAudioFilter::Process(TSoundBlock& block, const TEffectWishes& wishes)
 {

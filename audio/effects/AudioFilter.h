@@ -25,6 +25,7 @@ public:
 
     void Process(TSoundBlock& block, const TEffectWishes& wishes); // the format stays; the length may change
     void Reset();                                                  // the stream jumps; only the automatic gain goes on
+    void GoOnFrom(TAudioFilter& ended);                            // its sound rings on in this one's
 
     double HeldFrames() const;                                       // of the output, that the stretcher still owes
     int GetGainPercent() const { return autoGain.GetGainPercent(); } // on any thread

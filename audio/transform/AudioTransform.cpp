@@ -39,6 +39,7 @@ TAudioTransform::TAudioTransform(std::shared_ptr<TSoundLink> soundLink, bool inP
     , inPlace(inPlace)
     , closed(std::move(closed))
     , effects(link->Options)
+    , ringing(link->Options)
 {
 }
 
@@ -64,7 +65,7 @@ Result TAudioTransform::SetInputType(const MediaType& type)
 {
     const auto format = SoundFormatOf(type);
     if (format != input && GetState() != State::Stopped)
-        EndOfStream(); // what is held of the old format comes first
+        PushOut(); // what is held of the old format comes first
     input = format;
     return S_OK;
 }
@@ -142,8 +143,15 @@ Result TAudioTransform::Receive(SampleRef sample)
     return S_OK;
 }
 
-// Silence pushes out what the stages still hold.
 void TAudioTransform::EndOfStream()
+{
+    PushOut();
+    std::lock_guard hold(ringingLock);
+    ringing.GoOnFrom(effects);
+}
+
+// Silence pushes out what the stages still hold.
+void TAudioTransform::PushOut()
 {
     constexpr size_t frames = 256;
     constexpr int mostRounds = 400;
@@ -238,6 +246,12 @@ void TAudioTransform::ApplyEffects(TSoundBlock& sound)
         return;
     wishes->Speed = wishes->Pitch = 1; // the times are those of the bursts
     RunEffects(sound, *wishes);
+}
+
+void TAudioTransform::GoOnFrom(TAudioTransform& ended)
+{
+    std::scoped_lock hold(Input().receiveLock, ended.ringingLock);
+    effects.GoOnFrom(ended.ringing);
 }
 
 void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)

@@ -12,6 +12,7 @@
 #include "audio/transform/VisualRing.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <mutex>
 #include <stop_token>
 
 inline constexpr Guid CLSID_AudioTransform = "{BE27D3D9-0108-4B0A-AAC8-B365A6620EE5}"_guid;
@@ -30,6 +31,9 @@ public:
     // For sound that reaches this filter encoded, and passes it as it is. On the streaming thread.
     void ApplyEffects(TSoundBlock& block);
 
+    // Before it streams: its sound follows at once on that of one that has delivered all.
+    void GoOnFrom(TAudioTransform& ended);
+
 protected:
     bool AcceptsInput(const MediaType& type) const override;
     std::vector<MediaType> OutputTypes() const override;
@@ -42,6 +46,7 @@ protected:
 
 private:
     TOutputChoice ChoiceFor(const TSoundFormat& format) const;
+    void PushOut();
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
     void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
@@ -82,4 +87,8 @@ private:
     bool comesAgain = false;         // the next sound follows silence or a cut
     bool isDiscontinuous = false;
     bool isPushingOut = false; // the chunk is silence of its own
+
+    // The receive lock is held until the end is heard.
+    std::mutex ringingLock;
+    TAudioFilter ringing; // the effects of a stream that has ended
 };

@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "audio/transform/AudioTransform.h"
+#include "core/EqualizerBands.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/builder/SoundDeviceOptions.h"
@@ -639,14 +640,16 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         QString Range = {};  // with which a CUE sheet lists them
         QString Listed = {}; // under another name
         double Skipped = 0;  // seconds of the first one, as of a sheet's last track
-    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
+        int Equalizer = -1;  // its mode; none: off
+    } kinds[] = { { "wav", 44100, 0.002 }, { "wav", 44100, 0.002, {}, {}, 0, 0 }, { "wav", 44100, 0.002, {}, {}, 0, 1 },
+        { "wav", 44100, 0.002, {}, {}, 0, 2 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
         { "flac", 44100, 0.002, "<0.25,0>", {}, 0.25 }, { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 },
         { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
         { "flac", 44100, 0.002, {}, host + "/halves/%1%2Eflac" }, // not every server names the type
         { "flac", 44100, 0.002, {}, "zip://" + Folder() + "/halves.zip,%1" },
         { "wav", 44100, 0.002, {}, disc + "/Track0%1.cda" } };
-    for (const auto& [type, rate, mostApart, range, listed, skipped] : kinds) {
-        SCOPED_TRACE((type + range + listed).toStdString());
+    for (const auto& [type, rate, mostApart, range, listed, skipped, equalizer] : kinds) {
+        SCOPED_TRACE((type + range + listed + QString::number(equalizer)).toStdString());
         QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
         if (listed.startsWith("zip"))
@@ -659,7 +662,11 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         });
         UseTransform(bench);
         Listening ear(bench);
-        bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
+        auto& sound = bench.Player.Options<TAudioOptions>();
+        sound.AudioUseAutoGain_2.Set(false);
+        sound.UseEqulizer.Set(equalizer >= 0);
+        sound.EqulizerMode.Set(equalizer);
+        ApplyEqualizerBands({ 60, 60, 60 }); // up to 310 Hz
         bench.List.SetEntries({ { range + halves[0] }, { (skipped > 0 ? QString() : range) + halves[1] } });
         bench.Opening->PlayEntry(range + halves[0]);
         ASSERT_TRUE(bench.Plays(halves[0]));
@@ -676,6 +683,7 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
             apart = std::max(apart, double(std::abs(*i - *(i - 100))));
         EXPECT_LT(apart, mostApart);
     }
+    ApplyEqualizerBands({});
     server.kill();
     server.waitForFinished();
 }
