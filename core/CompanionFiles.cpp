@@ -33,7 +33,7 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         return;
     const QString file = list.Get(0);
     const QString folder = FolderOfFile(file);
-    if (folder.isEmpty() || IsWebAddress(file) || IsDiscTable(file)
+    if (folder.isEmpty() || IsWebAddress(file) || IsDiscTable(file) || FolderExists(file)
         || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file))
         || (minLength > 0 && MatchesExtensionMask(lists, ExtensionOfFile(file))))
         return;

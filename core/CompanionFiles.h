@@ -7,7 +7,7 @@
 
 // Adds the media files of the folder to a list that holds a single file, and sorts it: with wholeFolder all of them,
 // else those whose names differ from the file's only in digits and separators ("Show 01.avi", "show_02.mkv").
-// `mediaMask` lists the types that count ("*.avi;*.mkv"). Subtitles have no companions.
+// `mediaMask` lists the types that count ("*.avi;*.mkv"). Subtitles and folders have no companions.
 void AddFolderFilesFor(TTextList& list, bool wholeFolder, const QString& mediaMask, const QString& subtitleMask);
 
 // The same with a length: a file whose name isn't longer than `minLength` has no companions; 0 takes every file.

@@ -117,6 +117,7 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     EXPECT_EQ(companions("Show 5.m3u", false), "Show 5.m3u"); // a list names its own films
     EXPECT_EQ(companions("Show 1.smi", true), "Show 1.smi");
     EXPECT_EQ(companions("VIDEO_TS.IFO", true), "VIDEO_TS.IFO"); // the disc, of which the others are pieces
+    EXPECT_EQ(companions("Show 4.avi", true), "Show 4.avi");     // a folder holds its own films
     EXPECT_EQ(companions("7.avi", true),
         "7.avi|8.avi|Other 2.avi|Show 1.avi|Show 5.m3u|Show 6.m3u|Show 9.avi|Show 10.avi|show_1.mkv");
 
