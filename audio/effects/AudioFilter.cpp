@@ -74,6 +74,7 @@ private:
     void Enhance(TSoundBlock& block);
     void ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes);
     void MakeEqualizer(size_t kind);
+    void SetBands();
     void Equalize(TSoundBlock& block);
 
     const TAudioOptions& options;
@@ -108,7 +109,7 @@ private:
     std::variant<std::monostate, TPitchSpeedCtrl, TTempo, TPitchShift> stretcher;
     double speed = 1;
     std::variant<std::monostate, TEqualizer, TIirEqualizer, TPeakingEqualizer> equalizer;
-    std::optional<unsigned> bandsRevision;
+    unsigned bandsRevision = 0;
 };
 
 // Effects that may make the sound louder than its depth can hold work in floats, and all of it is turned down then.
@@ -336,7 +337,6 @@ void TAudioFilter::TStages::ChangeSpeed(TSoundBlock& block, const TEffectWishes&
 
 void TAudioFilter::TStages::MakeEqualizer(size_t kind)
 {
-    bandsRevision.reset();
     switch (kind) {
     case 1:
         equalizer.emplace<TEqualizer>(Format);
@@ -350,6 +350,19 @@ void TAudioFilter::TStages::MakeEqualizer(size_t kind)
     default:
         equalizer.emplace<std::monostate>();
     }
+    SetBands();
+}
+
+void TAudioFilter::TStages::SetBands()
+{
+    const TEqualizerTables tables = CurrentEqualizer();
+    bandsRevision = tables.Revision;
+    std::visit(
+        [&]<class Equalizer>(Equalizer& effect) {
+            if constexpr (!std::is_same_v<Equalizer, std::monostate>)
+                effect.SetBands(tables);
+        },
+        equalizer);
 }
 
 void TAudioFilter::TStages::Equalize(TSoundBlock& block)
@@ -360,24 +373,29 @@ void TAudioFilter::TStages::Equalize(TSoundBlock& block)
         : mode == 2 && Format.Channels <= 2   ? Peaking
         : mode == 1                           ? InTime
                                               : InFrequencies;
-    const auto run = [&](TSoundBlock& sound) {
+    const auto run = [](auto& kind, TSoundBlock& sound) {
         std::visit(
             [&]<class Equalizer>(Equalizer& effect) {
-                if constexpr (!std::is_same_v<Equalizer, std::monostate>) {
-                    if (bandsRevision != EqualizerRevision()) {
-                        const TEqualizerTables tables = CurrentEqualizer();
-                        effect.SetBands(tables);
-                        bandsRevision = tables.Revision;
-                    }
+                if constexpr (!std::is_same_v<Equalizer, std::monostate>)
                     effect.Process(sound);
-                }
             },
-            equalizer);
+            kind);
     };
-    if (wanted == equalizer.index())
-        run(block);
-    else
-        Switch(block, run, [&] { MakeEqualizer(wanted); });
+    if (wanted != equalizer.index())
+        return Switch(
+            block, [&](TSoundBlock& sound) { run(equalizer, sound); }, [&] { MakeEqualizer(wanted); });
+    if (wanted == None || bandsRevision == EqualizerRevision() || block.Frames() == 0)
+        return run(equalizer, block);
+
+    // Other bands: the sound fades over, and the new ones go on with what the old ones remember.
+    auto before = equalizer;
+    old.Assign(block.Format(), block.Bytes());
+    run(before, old);
+    Fade(old, TFade::Out);
+    SetBands();
+    run(equalizer, block);
+    Fade(block, TFade::In);
+    Add(block, old);
 }
 
 // ---- the filter -----------------------------------------------------------------------------------

@@ -33,6 +33,13 @@ double SharpestBend(const std::vector<float>& values) // a click has a large one
     return sharpest;
 }
 
+void SetBass(TEffectBench& bench, int equalizer, bool isMore)
+{
+    bench.Options.UseEqulizer.Use(true);
+    bench.Options.EqulizerMode.Use(equalizer);
+    ApplyEqualizerBands(isMore ? TEqualizerBands { 60, 60, 60 } : TEqualizerBands {});
+}
+
 // When the renderer would play the first loud sample.
 double Onset(TEffectBench& bench)
 {
@@ -363,6 +370,9 @@ TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
                 b.Options.EqulizerMode.Use(0);
                 b.Options.UseEqulizer.Use(on);
             } },
+        { "bands in frequencies", [](TBench& b, bool on) { SetBass(b, 0, on); } },
+        { "bands in time", [](TBench& b, bool on) { SetBass(b, 1, on); } },
+        { "peaking bands", [](TBench& b, bool on) { SetBass(b, 2, on); } },
         { "bass", [](TBench& b, bool on) { b.Options.AudioUseTrueBass.Use(on), b.Options.AudioTrueBass.Use(4000); } },
         { "no left", [](TBench& b, bool on) { b.RmLeft.Use(on); } },
         { "no voice", [](TBench& b, bool on) { b.Options.AudioRemoveVoice.Use(on); } },
@@ -386,7 +396,7 @@ TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
                 set(bench, on);
             }
             bench.Play(Tone(200, 0.2), 0.3);
-            EXPECT_LT(SharpestBend(bench.Channel(0)), 0.004) << name;
+            EXPECT_LT(SharpestBend(bench.Channel(0, 1.5)), 0.004) << name;
         }
     }
 }
