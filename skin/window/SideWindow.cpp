@@ -393,6 +393,8 @@ void TSideWindow::Rests()
 
 std::optional<QRect> TSideWindow::ChosenPlace() const
 {
+    if (dueWhenRestored && isMinimized())
+        return *dueWhenRestored;
     if (!isWindow() || !isVisible() || !(home || IsAtHome()))
         return {};
     return QRect(IsAtHome() ? pos() : PlaceAtHome().topLeft(), ChosenSize());
@@ -400,10 +402,11 @@ std::optional<QRect> TSideWindow::ChosenPlace() const
 
 void TSideWindow::GoTo(const std::optional<QRect>& place)
 {
+    dueWhenRestored.reset();
     if (!isWindow() || !isVisible())
         return;
     if (isMinimized()) { // the toolkit would bring it back for that, without the main window
-        whenRestored = [this, place] { GoTo(place); };
+        dueWhenRestored.emplace(place);
         return;
     }
     if (place)
@@ -522,8 +525,8 @@ bool TSideWindow::event(QEvent* event)
             StorePlace();
         break;
     case QEvent::WindowStateChange:
-        if (whenRestored && !isMinimized())
-            std::exchange(whenRestored, {})();
+        if (dueWhenRestored && !isMinimized())
+            GoTo(*std::exchange(dueWhenRestored, {}));
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

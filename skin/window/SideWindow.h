@@ -113,7 +113,7 @@ private:
     bool wasMainHeld = false;      // by a hand that moved it, when this one last rested
     bool isToSettle = false;       // as soon as it and the main window rest
     QTimer resting;
-    std::function<void()> whenRestored; // what has to wait while it is minimised
+    std::optional<std::optional<QRect>> dueWhenRestored; // see `GoTo`, which has to wait while it is minimised
     bool isActive = true;
     bool isPlaced = false;
     bool isMainClosed = false;

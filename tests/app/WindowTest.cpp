@@ -18,6 +18,7 @@
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/MouseOptions.h"
+#include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
 #include "tests/disc/Discs.h"
@@ -179,19 +180,26 @@ TEST_F(Window, AMinimisedPlaylistWaitsForItsNewPlace)
     const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
     player.PlayListSide->SetShown(true);
-    QWidget& list = *player.Skin->PlayListWindow;
+    auto& list = dynamic_cast<TSideWindow&>(*player.Skin->PlayListWindow);
     trial.Open(song);
-    list.move(20, 200);
+    const QPoint ofSongs(20, 490), ofFilms(300, 490); // below the main window
+    list.resize(360, 300);
+    const auto putTo = [&list](QPoint place) {
+        ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }));
+        list.move(place);
+    };
+    putTo(ofSongs);
     trial.Enter(Film);
-    const QPoint ofFilms(5, 5);
-    list.move(ofFilms);
+    putTo(ofFilms);
     list.setWindowState(Qt::WindowMinimized); // as window managers do with the main one
     ASSERT_TRUE(Until([&] { return list.isMinimized(); }));
     trial.Open(song);
     EXPECT_TRUE(list.isMinimized());
     EXPECT_EQ(list.pos(), ofFilms);
+    trial.Enter(Film); // the song has kept its place
+    trial.Open(song);
     list.setWindowState(Qt::WindowNoState);
-    EXPECT_NE(list.pos(), ofFilms);
+    EXPECT_EQ(list.pos(), ofSongs);
 }
 
 TEST_F(Window, AFilmAfterASongStaysAwayFromAnotherWindowsFullScreen)
