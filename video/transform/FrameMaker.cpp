@@ -174,7 +174,7 @@ SampleRef TFrameMaker::Make(
         if (!(isStill ? ProcessStill(input, plan, *working) : Process(input, *plan, *working, false)))
             return nullptr;
         const TWatchedSample sample = Describe(*input, *plan, isStill);
-        Tell(TVideoTransform::GrabPlain, *working, sample);
+        TellAsSeen(TVideoTransform::GrabPlain, *working, sample, { .Flipped = plan->Settings.ScreenReverse });
         DrawOverlays(*working, scene, *plan, sample);
         output = DeliverFrame(std::move(working), *plan);
     }
@@ -281,11 +281,12 @@ void TFrameMaker::DrawOverlays(
     blender.Blend(scene.Info, working, colours);
     blender.Blend(scene.Captions, working, colours);
     sample.HasCaptions = !scene.Captions.empty();
+    const TOrientation turn { .Flipped = plan.Settings.ScreenReverse };
     if (!sample.IsStill)
-        TellAsSeen(TVideoTransform::CaptureDrawn, working, sample, { .Flipped = plan.Settings.ScreenReverse });
+        TellAsSeen(TVideoTransform::CaptureDrawn, working, sample, turn);
     blender.Blend(scene.PanelImage, working, colours);
     Tell(TVideoTransform::GrabDrawnForWindow, working, sample);
-    Tell(TVideoTransform::GrabDrawn, working, sample);
+    TellAsSeen(TVideoTransform::GrabDrawn, working, sample, turn);
     blender.Blend(scene.Texts, working, colours);
     blender.Blend(scene.Controls, working, colours);
     blender.EndFrame();

@@ -201,7 +201,9 @@ TEST(VideoTransform, WhoCapturesSeesAFilmTurnedAsTheScreenDoes)
         rig.Filters.ChangeLRFilter.Use(true);
         rig.Open(Pattern());
         std::atomic<int> seen = 0;
-        for (const auto who : { TVideoTransform::CapturePlain, TVideoTransform::CaptureDrawn }) {
+        constexpr TVideoTransform::TWatcher all[] = { TVideoTransform::CapturePlain, TVideoTransform::CaptureDrawn,
+            TVideoTransform::GrabPlain, TVideoTransform::GrabDrawn };
+        for (const auto who : all) {
             rig.Transform->Watch(who, [&, who](const TPlanarImage& picture, const TWatchedSample& sample) {
                 QByteArray luma;
                 for (int y = 0; y < picture.Height; y++)
@@ -212,8 +214,8 @@ TEST(VideoTransform, WhoCapturesSeesAFilmTurnedAsTheScreenDoes)
             });
         }
         (void)rig.Graph.Seek(0);
-        EXPECT_TRUE(Rig::Until([&] { return seen == 3; }));
-        for (const auto who : { TVideoTransform::CapturePlain, TVideoTransform::CaptureDrawn })
+        EXPECT_TRUE(Rig::Until([&] { return seen == 15; }));
+        for (const auto who : all)
             rig.Transform->Watch(who, {});
     }
 }
