@@ -4,6 +4,7 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/AlbumFile.h"
+#include "playlist/FindNames.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
@@ -433,6 +434,8 @@ void TAlbums::SaveAlbum()
     const bool keepsFocus = state == Read && album.File.endsWith(u".vpl", Qt::CaseInsensitive);
     if (savedRevision == entries.Revision() && (!keepsFocus || savedFocus == list.RowToPlay()))
         return;
+    if (album.IsDefault() && entries.Count() == 1 && IsOwnPipe(entries.At(0).FileName))
+        return; // nobody could play it again, and the stored list may be another window's
     savedRevision = entries.Revision();
     savedFocus = list.RowToPlay();
     if (state == Read)

@@ -47,3 +47,8 @@ QStringList FindNames(const QStringList& names)
         [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
     return found;
 }
+
+bool IsOwnPipe(const QString& name)
+{
+    return name == "/dev/stdin" || name.startsWith("/dev/fd/") || name.startsWith("/proc/self/");
+}

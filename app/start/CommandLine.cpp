@@ -163,12 +163,7 @@ bool TCommandLine::OpensNothing() const
     return Names.isEmpty() && Skins.isEmpty() && SubtitleFile.isEmpty() && Source == Files;
 }
 
-bool TCommandLine::ReadsPipe() const
-{
-    return std::ranges::any_of(Names, [](const QString& name) {
-        return name == "/dev/stdin" || name.startsWith("/dev/fd/") || name.startsWith("/proc/self/");
-    });
-}
+bool TCommandLine::ReadsPipe() const { return std::ranges::any_of(Names, IsOwnPipe); }
 
 QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
 {

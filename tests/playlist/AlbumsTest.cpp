@@ -268,6 +268,15 @@ TEST_F(Albums, KeepWhatSomebodyElseAddedToTheirFile)
     EXPECT_EQ(Files(), "/one /mine");
 }
 
+TEST_F(Albums, APipeLeavesTheDefaultListAsItWas)
+{
+    list->AddEntry({ "/one" });
+    Restart();
+    list->SetEntries({ { "/dev/stdin" } });
+    Restart();
+    EXPECT_EQ(Files(), "/one");
+}
+
 TEST_F(Albums, AMoveToAnotherNameOfTheSameFileDeletesNothing)
 {
     ASSERT_TRUE(QFile::link(folder, folder + "linked"));
