@@ -31,8 +31,10 @@ TEncodedSound::TEncodedSound(
     , encoder(MakeEncoder(encoding.Codec))
     , sound(encoder->TakesRate(first.Rate) ? first.Rate : commonRate, std::min(first.Channels, 2))
 {
+    // In AVI, players count a packet of MP3 twice that has more bytes than samples.
+    const int most = isBesidePictures && encoding.Codec == Mp3Sound ? 8 * Rate() : INT_MAX;
     // Not every bit rate goes with every kind of sound. Without one the encoder chooses.
-    file.Check(encoder->OpenEncoder(Rate(), Channels(), encoding.BitRate * 1000)
+    file.Check(encoder->OpenEncoder(Rate(), Channels(), std::min(encoding.BitRate * 1000, most))
         || encoder->OpenEncoder(Rate(), Channels(), 0));
     const ParametersPtr parameters = encoder->Parameters();
     if (parameters && isBesidePictures)

@@ -162,6 +162,20 @@ TEST(ClipWriter, FlashAndBeepStayTogether)
     }
 }
 
+TEST(ClipWriter, Mp3OfOldCamerasStaysWithItsPicturesInAvi)
+{
+    for (const int rate : { 16000, 32000 }) {
+        const QString name = NewFolder() + "a.avi";
+        const auto writer = MakeClipWriter({ name, AviClip, 0, 90, { Mp3Sound, 320 }, { rate, 1 } });
+        writer->Begin();
+        WriteSound(*writer, { rate, 1 }, 0, 3 * second, 2 * second);
+        for (int number = 0; number < 75; number++)
+            writer->WritePicture(PictureAt(number, { 96, 64 }));
+        writer->End(false);
+        EXPECT_NEAR(BeepIn(name), 2, 0.015) << rate;
+    }
+}
+
 TEST(ClipWriter, SoundGoesOnWhileThePictureStandsStill)
 {
     const QString name = NewFolder() + "lecture.mkv";
