@@ -125,7 +125,7 @@ void TIirEqualizer::SetBands(const TEqualizerTables& tables)
 void TIirEqualizer::Process(TSoundBlock& block)
 {
     WithSamples(block, [&]<class Sample>(std::span<Sample> samples) {
-        constexpr double limit = 10 * Sample::FullScale;
+        constexpr double limit = 1000 * Sample::FullScale; // at 80 Hz a clean bass swings up to over a hundred
         for (size_t channel = 0; channel < memories.size(); channel++) {
             auto& memory = memories[channel];
             for (size_t i = channel; i < samples.size(); i += memories.size()) {

@@ -401,6 +401,16 @@ TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
     }
 }
 
+TEST(AudioTransform, TheEqualisersKeepALoudBassPure)
+{
+    for (const int mode : { 0, 1, 2 }) {
+        TEffectBench bench({ 96000, 2, br32BitFloat });
+        SetBass(bench, mode, true);
+        bench.Play(Tone(60, 0.4), 1);
+        EXPECT_LT(SharpestBend(bench.Channel(0, 0.5)), 0.0001) << mode;
+    }
+}
+
 TEST(AudioTransform, AutomaticGainComesDownBeforeALoudSoundWithoutAJump)
 {
     for (const int type : { 0, 1, 2 }) {
