@@ -7,6 +7,7 @@
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/visual/Visualization.h"
 #include "forms/tools/AutoSkipForm.h"
 #include "forms/tools/PlayPositionForm.h"
 #include "menus/CaptionMenus.h"
@@ -40,8 +41,11 @@ TMenuNode::TQuestion CanSeek(const TPlayer& player)
 TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TOption<int>& seconds, int sign)
 {
     const bool isBack = sign < 0;
-    const auto seek = [&player, &seconds, isBack] {
+    const auto isPhoto = [&player] { return player.Visuals && player.Visuals->IsSlideShow(); };
+    const auto seek = [&player, &seconds, isBack, isPhoto] {
         TPlayback& playback = *player.Playback;
+        if (isPhoto()) // has no later place, and people leaf through photos with the arrows
+            return playback.ExecutePlayControl(isBack ? TPlayback::PreviousControl : TPlayback::NextControl);
         const int step = playback.AcceleratedStep(isBack ? -seconds : seconds);
         // While a key is held, pictures follow each other only where they needn't be waited for.
         playback.SeekBy(step * second, { isBack, playback.Options.UseDirKeyFrame || IsKeyHeld() });
@@ -52,7 +56,8 @@ TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TO
             player.Skin->Heartbeat();
         }
     };
-    return Item(name, {}, keys, seek).EnabledIf(CanSeek(player)).Titled([&seconds, isBack] {
+    const auto canGo = [isPhoto, canSeek = CanSeek(player)] { return isPhoto() || canSeek(); };
+    return Item(name, {}, keys, seek).EnabledIf(canGo).Titled([&seconds, isBack] {
         return FormatMinSecText(seconds) + playSeekMsg[!isBack].Text();
     });
 }
