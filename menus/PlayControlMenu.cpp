@@ -7,13 +7,13 @@
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
-#include "engine/visual/Visualization.h"
 #include "forms/tools/AutoSkipForm.h"
 #include "forms/tools/PlayPositionForm.h"
 #include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SoundSyncMenu.h"
 #include "menus/SpecialRows.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/window/WindowOptions.h"
@@ -41,7 +41,8 @@ TMenuNode::TQuestion CanSeek(const TPlayer& player)
 TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TOption<int>& seconds, int sign)
 {
     const bool isBack = sign < 0;
-    const auto isPhoto = [&player] { return player.Visuals && player.Visuals->IsSlideShow(); };
+    // One that moves has a length.
+    const auto isPhoto = [&now = player.Now] { return now.Duration < second && IsPhoto(now.FileName); };
     const auto seek = [&player, &seconds, isBack, isPhoto] {
         TPlayback& playback = *player.Playback;
         if (isPhoto()) // has no later place, and people leaf through photos with the arrows

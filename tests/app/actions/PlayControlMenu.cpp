@@ -96,10 +96,12 @@ void OpensOneOfThree(TTrial& t)
     t.Open(Beep("series/part 1.wav"));
 }
 
-void OpensPhoto(TTrial& t)
+TPreparation OpensPhoto(const QString& type)
 {
-    Media("photos/2.png", "-f lavfi -i color=red:s=64x48 -frames 1");
-    t.Open(Media("photos/1.png", "-f lavfi -i color=blue:s=64x48 -frames 1"));
+    return [type](TTrial& t) {
+        Media(type + "/2.png", "-f lavfi -i color=red:s=64x48 -frames 1");
+        t.Open(Media(type + "/1." + type, "-f lavfi -i color=blue:s=64x48 -frames 1"));
+    };
 }
 
 // The scene's tone of 440 Hz, five percent up. A moved pitch wavers too much to pass for a steady sound.
@@ -173,7 +175,8 @@ static const TActions moving("PlayMoveMenu", [] {
     return TActions::TTable {
         { "N510", Film, Both(IsAt(65), Says("[00:01:05 / 54%]")), exactly },
         { "N511", Film, IsAt(75), exactly },
-        { "N511", Idle, Plays("2.png"), OpensPhoto },
+        { "N511", Idle, Plays("2.png"), OpensPhoto("png") },
+        { "N511", Idle, Plays("2.png"), OpensPhoto("webp") }, // a film of one picture
         { "N42", Film, IsAt(40), exactly },
         { "N43", Film, IsAt(100), exactly },
         { "N44", Film, IsAt(10), exactly },
