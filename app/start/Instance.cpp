@@ -29,6 +29,7 @@ using namespace std::chrono;
 namespace {
 
 constexpr auto patience = 1s, longestStart = 15s; // from a slow disk
+constexpr auto succeedsWithin = 2s;
 constexpr qsizetype longestRequest = 16 << 20, longestLine = 1 << 20;
 constexpr size_t mostCallers = 64;
 constexpr char taken = 'T';
@@ -140,6 +141,7 @@ TInstance::~TInstance() { Resign(); }
 void TInstance::Resign()
 {
     arrivals.reset();
+    succession.reset();
     callers.clear();
     Answer = {}; // what it keeps alive may not outlive the window
     if (!IsFirst())
@@ -357,8 +359,20 @@ private:
 void TInstance::Listen(std::function<void(const TCommandLine&)> newObey)
 {
     obey = std::move(newObey);
-    if (!IsFirst())
-        return;
+    if (IsFirst())
+        return AwaitCallers();
+    succession = std::make_unique<QTimer>();
+    succession->callOnTimeout([this] {
+        if (!BecomeFirst())
+            return;
+        succession->stop();
+        AwaitCallers();
+    });
+    succession->start(succeedsWithin);
+}
+
+void TInstance::AwaitCallers()
+{
     posix_fallocate(lock, 0, 1); // see `IsOtherStarting`
     arrivals = std::make_unique<QSocketNotifier>(listener, QSocketNotifier::Read);
     QObject::connect(arrivals.get(), &QSocketNotifier::activated, [this] { Accept(); });

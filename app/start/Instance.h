@@ -14,6 +14,7 @@
 #include "app/start/CommandLine.h"
 
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <functional>
 #include <memory>
@@ -31,7 +32,8 @@ public:
     bool BecomeFirst(); // without handing anything over; false: there is one
     bool IsFirst() const { return listener >= 0; }
 
-    // What later starts ask for, as soon as the interface's event loop runs.
+    // What later starts ask for, as soon as the interface's event loop runs. Who isn't the first hears them when that
+    // one has ended.
     void Listen(std::function<void(const TCommandLine&)> obey);
     using TReply = std::function<void(const QByteArray& answer)>;            // at once or later
     std::function<void(const QByteArray& line, const TReply& reply)> Answer; // to other programs
@@ -41,11 +43,13 @@ private:
     class TCaller;
 
     bool IsOtherStarting() const;
+    void AwaitCallers();
     void Accept();
 
     const QByteArray address;
     int listener = -1, lock = -1; // the first one's
     std::function<void(const TCommandLine&)> obey;
     std::unique_ptr<QSocketNotifier> arrivals;
+    std::unique_ptr<QTimer> succession; // while another one is the first
     std::vector<std::unique_ptr<TCaller>> callers;
 };

@@ -84,6 +84,20 @@ TEST(Instance, OneThatEndsIsSucceededByWhoAskedItLast)
     close(isThere[1]);
 }
 
+TEST(Instance, AWindowThatIsLeftHearsLaterStarts)
+{
+    const QString identity = Identity("left");
+    TInstance first(identity), second(identity);
+    ASSERT_TRUE(first.BecomeFirst());
+    std::vector<TCommandLine> asked;
+    second.Listen([&](const TCommandLine& line) { asked.push_back(line); });
+    first.Resign();
+    ASSERT_TRUE(Until([&] { return second.IsFirst(); }, 5000));
+    const pid_t later = StartAnother(identity, Asking("/a.mkv"));
+    EXPECT_TRUE(Until([&] { return asked.size() == 1; }));
+    EXPECT_EQ(ResultOf(later), 1);
+}
+
 TEST(Instance, OneThatWasKilledMakesWay)
 {
     const QString identity = Identity("killed");
