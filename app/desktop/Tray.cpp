@@ -55,8 +55,9 @@ void TTray::ShowIcon(bool on)
                 Restore();
         });
     }
-    if (on && icon && !icon->isVisible())
-        FillMenu(*menu); // some desktops need seconds for rows that come later, and hear no click meanwhile
+    // MATE needs seconds for rows that come later, and hears no click meanwhile. Elsewhere the film comes first.
+    if (on && icon && !icon->isVisible() && IsMate())
+        FillMenu(*menu);
     if (icon)
         icon->setVisible(on);
     if (on && icon)
