@@ -276,6 +276,8 @@ TStreamWishes TOpening::StreamWishes() const
         wishes.AudioIndex = Options.AudioStreamIndex - 1;
     else if (fits || TellsNoLanguage(*player.Playback))
         wishes.AudioIndex = player.Playback->RememberedSoundTrack;
+    // It may have been chosen in this very film. On servers it's perhaps only unread.
+    wishes.MayBeginLater = wasReopened || IsWebAddress(player.Now.FileName);
     return wishes;
 }
 

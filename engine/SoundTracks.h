@@ -9,6 +9,7 @@ struct TSoundTrack {
     TrackFlags Flags;
     bool IsChosen = false;
     bool IsFirstOfFile = false;
+    bool BeginsLater = false; // as that of a recording's film, behind the end of what ran before
 
     // Where it is chosen.
     std::shared_ptr<Filter> Splitter; // null: the branch carries no other

@@ -24,7 +24,8 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
 {
     std::vector<TrackFacts> tracks;
     std::vector<int> files; // the first track of each
-    for (const TSoundTrack& track : playback.SoundTracks()) {
+    const auto sounds = playback.SoundTracks();
+    for (const TSoundTrack& track : sounds) {
         if (track.IsFirstOfFile)
             files.push_back(int(tracks.size()));
         tracks.push_back(FactsOf(track));
@@ -33,7 +34,10 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
     const int best = isAdded          ? files[files.size() - wishes.AddedFiles]
         : wishes.AudioLangs.isEmpty() ? -1
                                       : ChooseTrack(tracks, wishes.AudioLangs);
-    playback.PlaySoundTrack(best >= 0 ? best : wishes.AudioIndex);
+    const int wished = best >= 0 ? best : wishes.AudioIndex;
+    const bool isLate = wished >= 0 && wished < std::ssize(sounds) && sounds[size_t(wished)].BeginsLater;
+    if (!isLate || wishes.MayBeginLater)
+        playback.PlaySoundTrack(wished);
 }
 
 void RememberSoundTrack(TPlayer& player, int index)

@@ -7,9 +7,10 @@ class TPlayback;
 struct TPlayer;
 
 struct TStreamWishes {
-    QStringList AudioLangs; // best first, in any case
-    size_t AddedFiles = 0;  // more sound, behind that of the item: the first of them is heard
-    int AudioIndex = -1;    // when no language fits: 0 is the first sound track; -1: the file's own choice
+    QStringList AudioLangs;     // best first, in any case
+    size_t AddedFiles = 0;      // more sound, behind that of the item: the first of them is heard
+    int AudioIndex = -1;        // when no language fits: 0 is the first sound track; -1: the file's own choice
+    bool MayBeginLater = false; // else the film would be silent until then
 };
 
 void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);

@@ -78,6 +78,11 @@ Container::Container(std::unique_ptr<OpenedFilm> film)
 
 Container::~Container() = default;
 
+bool Container::IsNamedLater(const AVStream& stream) const
+{
+    return !source->Address && unsigned(stream.index) >= source->StreamsAtStart;
+}
+
 Time Container::Duration() const
 {
     if (context->duration == AV_NOPTS_VALUE)

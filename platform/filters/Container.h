@@ -29,6 +29,7 @@ public:
     virtual ~Container();
 
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
+    bool IsNamedLater(const AVStream& stream) const; // than at the file's start, as those of a recording's second film
     Time Duration() const;            // 0: unknown. What a recording leaves out is found, and taken off, as it is read.
     Time StartTime() const;           // on the container's time line; media time counts from here
     void BeginWith(Time firstPacket); // of a song, in media time, where that is known better

@@ -97,6 +97,7 @@ int OpenedFilm::OpenBytes(const QString& name)
     int error = avformat_open_input(&Context, NativeName(name).constData(), nullptr, nullptr);
     if (error < 0)
         return error;
+    StreamsAtStart = Context->nb_streams;
     const int64_t headerEnd = avio_tell(bytes);
     error = avformat_find_stream_info(Context, nullptr);
     if (error >= 0 && ComeInOrder && Is("mov"))

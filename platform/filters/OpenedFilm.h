@@ -38,6 +38,8 @@ struct OpenedFilm {
 
     bool IsLost = false; // the server, so there was more
 
+    unsigned StreamsAtStart = 0; // of a reader's bytes; others were first named further on
+
 private:
     bool GoesOnAnew() const;
     int OpenBytes(const QString& name);

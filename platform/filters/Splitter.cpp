@@ -69,7 +69,8 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         if (group == soundGroup && !qualities.IsHeardWith(qualities.Best(), stream->index))
             continue;
         found.push_back({ stream->index,
-            { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream) } });
+            { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
+                container->IsNamedLater(*stream) } });
     }
     NameSounds(found);
     for (const int group : { pictureGroup, soundGroup, subtitleGroup })

@@ -99,6 +99,7 @@ public:
         QString name;
         QString language; // "eng", "pt-BR", or empty
         TrackFlags flags = {};
+        bool isNamedLater = false; // than at the film's start
     };
     virtual ~IAMStreamSelect() = default;
     virtual int Count() = 0;

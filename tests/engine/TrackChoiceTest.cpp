@@ -153,3 +153,39 @@ TEST(TrackChoice, AFilmWithoutLanguagesLeavesTheChosenOne)
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_EQ(ChosenSound(bench), 2) << "the film's own choice, not any language of that number";
 }
+
+// Many recordings begin before their film, and only that has a second sound track.
+TEST(TrackChoice, ARecordingBeginsWithSoundThatIsThere)
+{
+    const QString what = "-f lavfi -i testsrc=s=64x36:r=25:d=3 -f lavfi -i sine=d=3 -c:v mpeg2video -c:a mp2 -map 0 ";
+    const QString before = Media("choice/before.ts", what + "-map 1"),
+                  both = Media("choice/both.ts", what + "-map 1 -map 1 -output_ts_offset 3");
+    const QString recording = Folder() + "/recording.ts";
+    Shell("cat " + before + ' ' + both + " > " + recording);
+    Bench bench;
+    bench.Opening->PlayEntry(both);
+    ASSERT_TRUE(bench.Plays(both));
+    RememberSoundTrack(bench.Player, 1);
+    bench.Opening->PlayEntry(recording);
+    ASSERT_TRUE(bench.Plays(recording));
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
+    EXPECT_EQ(ChosenSound(bench), 0);
+    bench.Opening->PlayEntry(both);
+    ASSERT_TRUE(bench.Plays(both));
+    EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; }));
+}
+
+// So much is read of a film before it begins that the second track may not have come by then.
+TEST(TrackChoice, ALargeFilmPlaysTheChosenLanguage)
+{
+    const QString film = Media("choice/large.ts",
+        "-f lavfi -i testsrc=s=64x36:r=25:d=1 -f lavfi -i sine=d=1 -map 0 -map 1 -map 1 -c:v libx264 -b:v 200M"
+        " -minrate 200M -maxrate 200M -bufsize 12M -x264-params nal-hrd=cbr -c:a mp2 -b:a:1 64k"
+        " -metadata:s:a:0 language=eng -metadata:s:a:1 language=kor");
+    Bench bench;
+    bench.Opening->Options.AudioChosenLang.Set("kor");
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; }));
+}
