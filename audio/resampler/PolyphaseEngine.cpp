@@ -33,6 +33,9 @@ public:
     void Resample(std::span<const float> in, std::vector<float>& out) override
     {
         const size_t channels = waiting.size();
+        for (size_t channel = 0; isFresh && !in.empty() && channel < channels; channel++)
+            waiting[channel].assign((bank.Taps - 1) / 2, in[channel]);
+        isFresh &= in.empty();
         for (size_t channel = 0; channel < channels; channel++) {
             for (size_t i = channel; i < in.size(); i += channels)
                 waiting[channel].push_back(in[i]);
@@ -49,11 +52,13 @@ public:
         place -= used * unit;
     }
 
-    // The first sample will lie under the middle of the taps.
+    // The first sample will lie under the middle of the taps, as if it had been there before: the sound may follow on
+    // another one.
     void Flush() override
     {
         for (auto& samples : waiting)
-            samples.assign((bank.Taps - 1) / 2, 0);
+            samples.clear();
+        isFresh = true;
         place = 0;
     }
 
@@ -61,7 +66,8 @@ private:
     const TBank bank;
     const uint64_t step, unit;
     std::vector<std::vector<float>> waiting; // for each channel
-    uint64_t place = 0;                      // of the first tap in them, in parts of `unit`
+    bool isFresh = true;
+    uint64_t place = 0; // of the first tap in them, in parts of `unit`
 };
 
 // `kernel` is asked for the weight at a distance from the place, in samples.

@@ -133,6 +133,8 @@ Result TAudioTransform::Receive(SampleRef sample)
     isDiscontinuous |= sample->discontinuity;
 
     const size_t frameBytes = input->FrameBytes();
+    if (sample->Length() >= frameBytes)
+        lastFrame.assign(sample->Data().end() - ptrdiff_t(frameBytes), sample->Data().end());
     const size_t most = inPlace ? sample->Length() : std::max<size_t>(chunkBytes / frameBytes, 1) * frameBytes;
     for (auto rest = sample->Data(); rest.size() >= frameBytes;) {
         const size_t count = std::min(most, rest.size());
@@ -148,25 +150,30 @@ void TAudioTransform::EndOfStream()
     PushOut();
     std::lock_guard hold(ringingLock);
     ringing.GoOnFrom(effects);
+    ringingConversion = std::move(conversion);
 }
 
-// Silence pushes out what the stages still hold.
+// What the stages still hold is pushed out: from a stretcher with silence, and else with more of the last frame, so
+// that the next song can follow without a click.
 void TAudioTransform::PushOut()
 {
     constexpr size_t frames = 256;
     constexpr int mostRounds = 400;
     if (!input || held <= 0)
         return;
-    const std::vector<std::byte> silence = Silence(*input, frames);
-    const double end = nextInput;
-    isPushingOut = true;
-    for (int round = 0; round < mostRounds && nextInput - held < end; round++) {
-        if (ProcessChunk(silence) != S_OK)
+    std::vector<std::byte> more = Silence(*input, frames);
+    const bool isStretched = effects.HeldFrames() != 0;
+    for (size_t i = 0; !isStretched && i < more.size(); i++)
+        more[i] = lastFrame[i % lastFrame.size()];
+    soundEnd = nextInput;
+    for (int round = 0; round < mostRounds && nextInput - held < *soundEnd; round++) {
+        if (ProcessChunk(more) != S_OK)
             break;
     }
-    isPushingOut = false;
+    soundEnd.reset();
     conversion.reset();
-    effects.Reset();
+    if (isStretched)
+        effects.Reset();
     held = 0;
 }
 
@@ -190,11 +197,16 @@ Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
     nextInput += double(block.Frames()) * second / input->Rate / rate;
 
     if (const TOutputChoice choice = ChoiceFor(*input); !conversion || conversion->Choice != choice)
-        conversion.emplace(choice);
+        conversion = std::make_unique<TOutputConversion>(choice);
     conversion->Process(block);
 
     const auto wishes = Wishes(block.Format());
-    TellSpeed(wishes && wishes->Speed != 1 ? 1 : rate);
+    const bool isStretched = wishes && wishes->Speed != 1;
+    TellSpeed(isStretched ? 1 : rate);
+    if (soundEnd && !isStretched) {
+        const auto left = std::max(0LL, std::llround((*soundEnd - start) / TimeOfFrame()));
+        block.Resize(std::min(block.Frames(), size_t(left)));
+    }
     ProcessBlock(wishes, start);
     held = conversion->HeldFrames() * second / block.Format().Rate / rate + effects.HeldFrames() * TimeOfFrame();
     return DeliverInSync(start);
@@ -202,7 +214,7 @@ Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
 
 void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, double start)
 {
-    if (!isPushingOut)
+    if (!soundEnd)
         FeedRecorders(TSoundTap::BeforeProcess, start + effects.HeldFrames() * TimeOfFrame());
     RunOrLeaveAlone(wishes);
     FeedRecorders(TSoundTap::AfterProcess, start);
@@ -252,6 +264,7 @@ void TAudioTransform::GoOnFrom(TAudioTransform& ended)
 {
     std::scoped_lock hold(Input().receiveLock, ended.ringingLock);
     effects.GoOnFrom(ended.ringing);
+    conversion = std::move(ended.ringingConversion);
 }
 
 void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)

@@ -69,7 +69,7 @@ private:
     // Guarded by the input's receive lock.
     std::optional<TSoundFormat> input; // none: sound that can't be worked on
     std::optional<bool> wasAc3OrDts;   // before it was decoded; none: not looked up since the stream jumped
-    std::optional<TOutputConversion> conversion;
+    std::unique_ptr<TOutputConversion> conversion;
     TAudioFilter effects;
     std::optional<TEffectWishes> lastWishes; // of the last block
     TVisualRing ring;
@@ -86,9 +86,11 @@ private:
     double toSkip = 0;               // of the sound, since the delay became less
     bool comesAgain = false;         // the next sound follows silence or a cut
     bool isDiscontinuous = false;
-    bool isPushingOut = false; // the chunk is silence of its own
+    std::vector<std::byte> lastFrame; // of the input
+    std::optional<double> soundEnd;   // what comes behind it only pushes out what is held
 
     // The receive lock is held until the end is heard.
     std::mutex ringingLock;
     TAudioFilter ringing; // the effects of a stream that has ended
+    std::unique_ptr<TOutputConversion> ringingConversion;
 };

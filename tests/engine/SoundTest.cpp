@@ -641,15 +641,19 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         QString Listed = {}; // under another name
         double Skipped = 0;  // seconds of the first one, as of a sheet's last track
         int Equalizer = -1;  // its mode; none: off
+        int Speakers = 0;
+        int Resampled = 0;
     } kinds[] = { { "wav", 44100, 0.002 }, { "wav", 44100, 0.002, {}, {}, 0, 0 }, { "wav", 44100, 0.002, {}, {}, 0, 1 },
-        { "wav", 44100, 0.002, {}, {}, 0, 2 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
-        { "flac", 44100, 0.002, "<0.25,0>", {}, 0.25 }, { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 },
-        { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
+        { "wav", 44100, 0.002, {}, {}, 0, 2 }, { "wav", 44100, 0.002, {}, {}, 0, -1, 20 }, // headphones
+        { "wav", 44100, 0.07, {}, {}, 0, 2, 0, 4 }, // at 22050 Hz, where half a frame is lost
+        { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" }, { "flac", 44100, 0.002, "<0.25,0>", {}, 0.25 },
+        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 }, { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
         { "flac", 44100, 0.002, {}, host + "/halves/%1%2Eflac" }, // not every server names the type
         { "flac", 44100, 0.002, {}, "zip://" + Folder() + "/halves.zip,%1" },
         { "wav", 44100, 0.002, {}, disc + "/Track0%1.cda" } };
-    for (const auto& [type, rate, mostApart, range, listed, skipped, equalizer] : kinds) {
-        SCOPED_TRACE((type + range + listed + QString::number(equalizer)).toStdString());
+    for (const auto& [type, rate, mostApart, range, listed, skipped, equalizer, speakers, resampled] : kinds) {
+        SCOPED_TRACE((type + range + listed + QStringLiteral(" %1 %2 %3").arg(equalizer).arg(speakers).arg(resampled))
+                         .toStdString());
         QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
         if (listed.startsWith("zip"))
@@ -666,6 +670,8 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         sound.AudioUseAutoGain_2.Set(false);
         sound.UseEqulizer.Set(equalizer >= 0);
         sound.EqulizerMode.Set(equalizer);
+        sound.AFOutputMode.Set(speakers);
+        sound.AFResampleRate.Set(resampled);
         ApplyEqualizerBands({ 60, 60, 60 }); // up to 310 Hz
         bench.List.SetEntries({ { range + halves[0] }, { (skipped > 0 ? QString() : range) + halves[1] } });
         bench.Opening->PlayEntry(range + halves[0]);
@@ -673,14 +679,14 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         PlayAlbum(bench, ear, 2.3);
         EXPECT_EQ(bench.Opened, QStringList({ halves[0].section('/', -1), halves[1].section('/', -1) }));
 
-        const auto heard = ear.Heard().Left;
+        const auto [heardRate, channels, heard] = ear.Heard();
         const auto isLoud = [](float sample) { return std::abs(sample) > 0.05; };
         const auto first = std::ranges::find_if(heard, isLoud);
         const auto last = std::find_if(heard.rbegin(), heard.rend(), isLoud).base();
-        EXPECT_NEAR(double(last - first), (2 - skipped) * rate, 0.01 * rate);
+        EXPECT_NEAR(double(last - first), (2 - skipped) * heardRate, 0.01 * heardRate);
         double apart = 0;
-        for (auto i = first + rate / 10; i < last - rate / 10; i++)
-            apart = std::max(apart, double(std::abs(*i - *(i - 100))));
+        for (auto i = first + heardRate / 10; i < last - heardRate / 10; i++)
+            apart = std::max(apart, double(std::abs(*i - *(i - 100 * heardRate / rate))));
         EXPECT_LT(apart, mostApart);
     }
     ApplyEqualizerBands({});
