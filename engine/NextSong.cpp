@@ -43,6 +43,15 @@ bool GoOn(const std::vector<std::shared_ptr<SoundRenderer>>& ending,
     });
 }
 
+// An equaliser that begins anew would click.
+void RingOn(const FilterGraph& ended, const FilterGraph& next)
+{
+    const auto from = FindFilterByInterface<TAudioTransform>(ended);
+    const auto to = FindFilterByInterface<TAudioTransform>(next);
+    if (from && to)
+        to->GoOnFrom(*from);
+}
+
 } // namespace
 
 TNextSong::TNextSong(TPlayer& player, TMakeJob make)
@@ -156,7 +165,10 @@ bool TNextSong::GoesRound()
     if (!isRepeated || !playback.PlaysToItsEnd() || !playback.ComesBack() || player.Opening->IsUnderWay())
         return false;
     const auto ending = Ending();
-    return GoOn(ending, ending);
+    if (!GoOn(ending, ending))
+        return false;
+    RingOn(*playback.Graph(), *playback.Graph());
+    return true;
 }
 
 void TNextSong::Join()
@@ -168,10 +180,7 @@ void TNextSong::Join()
     isJoined = BeginsAtItsStart() && GoOn(Ending(), ListFiltersByInterface<SoundRenderer>(*job->Graph));
     if (!isJoined)
         return;
-    const auto ended = FindFilterByInterface<TAudioTransform>(*player.Playback->Graph());
-    const auto next = FindFilterByInterface<TAudioTransform>(*job->Graph);
-    if (ended && next) // an equaliser that begins anew would click
-        next->GoOnFrom(*ended);
+    RingOn(*player.Playback->Graph(), *job->Graph);
     (void)job->Graph->Pause();
 }
 

@@ -102,6 +102,8 @@ void TAudioTransform::Reset()
         link->Outlets.TakeBack(Graph()->Position());
     conversion.reset();
     effects.Reset();
+    if (goesRound.exchange(false))
+        RingOn(*this);
     ring.ResetPosition();
     for (TRecentSound& each : recent)
         each.Clear();
@@ -262,7 +264,17 @@ void TAudioTransform::ApplyEffects(TSoundBlock& sound)
 
 void TAudioTransform::GoOnFrom(TAudioTransform& ended)
 {
-    std::scoped_lock hold(Input().receiveLock, ended.ringingLock);
+    if (&ended == this) {
+        goesRound = true; // its thread may still wait for the end to be heard
+        return;
+    }
+    std::lock_guard hold(Input().receiveLock);
+    RingOn(ended);
+}
+
+void TAudioTransform::RingOn(TAudioTransform& ended)
+{
+    std::lock_guard hold(ended.ringingLock);
     effects.GoOnFrom(ended.ringing);
     conversion = std::move(ended.ringingConversion);
 }

@@ -12,6 +12,7 @@
 #include "audio/transform/VisualRing.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <atomic>
 #include <mutex>
 #include <stop_token>
 
@@ -31,7 +32,8 @@ public:
     // For sound that reaches this filter encoded, and passes it as it is. On the streaming thread.
     void ApplyEffects(TSoundBlock& block);
 
-    // Before it streams: its sound follows at once on that of one that has delivered all.
+    // Before it streams: its sound follows at once on that of one that has delivered all. With itself: what comes after
+    // the next seek follows.
     void GoOnFrom(TAudioTransform& ended);
 
 protected:
@@ -47,6 +49,7 @@ protected:
 private:
     TOutputChoice ChoiceFor(const TSoundFormat& format) const;
     void PushOut();
+    void RingOn(TAudioTransform& ended);
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
     void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
@@ -93,4 +96,5 @@ private:
     std::mutex ringingLock;
     TAudioFilter ringing; // the effects of a stream that has ended
     std::unique_ptr<TOutputConversion> ringingConversion;
+    std::atomic<bool> goesRound { false };
 };

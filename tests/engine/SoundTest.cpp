@@ -733,12 +733,18 @@ TEST(Sound, ARepeatedSongGoesRoundSampleBySample)
         QString Entry;
         TPlayback::TDirPlayMode Mode;
         qsizetype Opened; // a list of one song opens it each time
-    } cases[] = { { song, TPlayback::RepeatItem, 1 }, { song, TPlayback::PlayDown, 4 },
-        { song, TPlayback::PlayRandom, 4 }, { "<0,0>" + song, TPlayback::PlayDown, 4 } };
-    for (const auto& [entry, mode, opened] : cases) {
+        bool UseEqualizer = false;
+    } cases[] = { { song, TPlayback::RepeatItem, 1 }, { song, TPlayback::RepeatItem, 1, true },
+        { song, TPlayback::PlayDown, 4 }, { song, TPlayback::PlayRandom, 4 },
+        { "<0,0>" + song, TPlayback::PlayDown, 4 } };
+    for (const auto& [entry, mode, opened, useEqualizer] : cases) {
         SCOPED_TRACE(entry.toStdString() + " " + std::to_string(mode));
         Bench bench;
+        UseTransform(bench);
         Listening ear(bench);
+        bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
+        bench.Player.Options<TAudioOptions>().UseEqulizer.Set(useEqualizer);
+        ApplyEqualizerBands({ 60, 60, 60 });
         bench.List.SetEntries({ { entry } });
         bench.Opening->PlayEntry(entry);
         ASSERT_TRUE(bench.Plays(song));
@@ -753,6 +759,7 @@ TEST(Sound, ARepeatedSongGoesRoundSampleBySample)
             apart = std::max(apart, double(std::abs(heard[i] - heard[i - 100])));
         EXPECT_LT(apart, 0.002);
     }
+    ApplyEqualizerBands({});
 }
 
 TEST(Sound, WithASecondDeviceSongsFollowAtOnceToo)
