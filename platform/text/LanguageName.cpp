@@ -8,7 +8,8 @@ QLocale::Language LanguageOf(const QString& name)
     static const QRegularExpression country("[-_].*");
     static const QHash<QString, QLocale::Language> byCountry { { "KR", QLocale::Korean }, { "JP", QLocale::Japanese },
         { "CN", QLocale::Chinese }, { "CHS", QLocale::Chinese }, { "CHT", QLocale::Chinese },
-        { "US", QLocale::English } };
+        { "US", QLocale::English }, { "GR", QLocale::Greek }, { "CZ", QLocale::Czech }, { "DK", QLocale::Danish },
+        { "UA", QLocale::Ukrainian }, { "VN", QLocale::Vietnamese } };
     QString word = name.toUpper().remove(country);
     if (word.size() >= 4 && word.endsWith("CC"))
         word.truncate(2);

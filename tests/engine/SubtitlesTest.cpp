@@ -100,6 +100,12 @@ TEST(Subtitles, StayTraditionalOrSimplifiedHoweverTheyAreNamed)
     EXPECT_EQ(ShownOf("film.en.srt film.chs.srt", "CHT"), "film.chs.srt"); // better than none
 }
 
+TEST(Subtitles, AreFoundByTheCountryOfTheirLanguage)
+{
+    EXPECT_EQ(ShownOf("film.en.srt film.gr.srt", "EL"), "film.gr.srt");
+    EXPECT_EQ(ShownOf("film.cs.srt film.en.srt", "CZ"), "film.cs.srt");
+}
+
 TEST(Subtitles, AreInTheDesktopsLanguageWhereNoneIsPreferred)
 {
     const QLocale before;
