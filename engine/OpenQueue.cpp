@@ -1,13 +1,65 @@
 #include "engine/OpenQueue.h"
 
+#include "core/Extensions.h"
+#include "core/archives/ArchiveEntry.h"
 #include "engine/Errand.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 #include "playlist/FindNames.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
+
+#include <QMimeDatabase>
+
+#include <algorithm>
+
+namespace {
+
+// Pages, programs, papers: what the desktop opens elsewhere. Their bytes go before their names: "film.old" is a film.
+// What no desktop knows may be a rare film.
+bool IsForOthers(const QString& name)
+{
+    const auto found = LookAt(name);
+    QFile file;
+    if (!found || found->IsFolder || found->Size == 0) // devices have no size
+        return false;
+    if (IsOfTypes(name, "ARIA2;CRDOWNLOAD")) // of films that are still on their way
+        return true;
+    if (!OpenFile(file, name, QIODevice::ReadOnly))
+        return false;
+    QMimeType type = QMimeDatabase().mimeTypeForData(&file);
+    if (type.isDefault())
+        type = QMimeDatabase().mimeTypeForFile(NameInFolder(name), QMimeDatabase::MatchExtension);
+    static const QStringList films { "application/mxf", "application/ogg", "application/vnd.ms-asf",
+        "application/vnd.rn-realmedia", "application/x-matroska" };
+    const QString kind = type.name();
+    const bool isMedia = kind.startsWith(u"audio/") || kind.startsWith(u"image/") || kind.startsWith(u"video/");
+    return !type.isDefault() && !isMedia && !films.contains(kind);
+}
+
+// Who marks all that a folder of downloads holds wants the films. What is chosen without any is still tried.
+void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, const QString& subtitleTypes)
+{
+    if (names.size() < 2)
+        return;
+    QStringList kept;
+    for (const QString& name : std::as_const(names)) {
+        const bool isKnown = IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask) || IsPhoto(name)
+            || IsOfTypes(name, subtitleTypes) || IsPlaylistFile(name, true, lists) || MayBeDiscImage(name)
+            || IsSkinFile(name);
+        if (isKnown || !IsForOthers(name))
+            kept += name;
+    }
+    if (!std::ranges::all_of(kept, [&](const QString& name) { return IsOfTypes(name, subtitleTypes); }))
+        names = kept;
+}
+
+} // namespace
 
 // One request's place in the row.
 class TOpenQueue::TTurn {
@@ -38,9 +90,11 @@ void TOpenQueue::Open(TListRequest request)
     if (const auto before = std::exchange(opening, errand).lock(); before && before != errand)
         before->Cancel();
     player.PlayList->InBackground(
-        [names] {
+        [names, lists = player.PlayList->Settings(),
+            subtitleTypes = QString(player.Opening->FileTypes.Subtitle.Extensions)] {
             LoadMediaLibraries();
             *names = FindNames(*names);
+            LeaveOutOtherFiles(*names, lists, subtitleTypes);
         },
         [this, turn, names, request, number = ++asked]() mutable {
             if (number < opened) { // a later one was quicker
@@ -75,6 +129,7 @@ void TOpenQueue::Add(const QStringList& names, bool alone)
         [listing] {
             LoadMediaLibraries();
             listing->Names = FindNames(listing->Names);
+            LeaveOutOtherFiles(listing->Names, listing->Lists, listing->SubtitleMask);
             listing->Run();
         },
         [add, before = std::exchange(last, turn)] { before ? before->Then(add) : add(); });

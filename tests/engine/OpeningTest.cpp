@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "engine/OpenJob.h"
+#include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
@@ -524,4 +525,24 @@ TEST(Opening, SubtitlesThatCountPicturesGoByTheirOwnFilm)
     ASSERT_TRUE(bench.Plays(film));
     const std::scoped_lock hold(SubtitleLock());
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines.at(0).Start, 2000);
+}
+
+TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
+{
+    const QString film = Song("downloads/film.wav", 60), unnamed = Song("downloads/x.wav", 5) + ".old";
+    Shell("mv '" + Folder() + "/downloads/x.wav' '" + unnamed + "'");
+    const QString page = Text("downloads/Visit.html", "<html>");
+    const QStringList others { Text("downloads/CV.pdf", "%PDF-1.4"), Text("downloads/a.torrent", "d4:infod"),
+        Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"), page };
+    Bench bench;
+    TOpenQueue queue(bench.Player);
+    queue.Open({ QStringList { film, unnamed } + others });
+    EXPECT_TRUE(bench.Plays(film));
+    ASSERT_EQ(bench.List.Count(), 2);
+    EXPECT_EQ(bench.List.GetEntryFileName(1), unnamed);
+
+    queue.Add(others + QStringList(film));
+    queue.Add({ page }); // chosen by itself
+    ASSERT_TRUE(bench.Until([&] { return bench.List.IndexOfFile(page) >= 0; }));
+    EXPECT_EQ(bench.List.Count(), 3);
 }
