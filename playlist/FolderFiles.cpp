@@ -66,6 +66,12 @@ TPlayListEntry DvdIn(const QString& folder, const std::vector<FolderName>& listi
     return {};
 }
 
+// Another system hides it. A note lies there beside each deleted film, and is called as a film too.
+bool IsRecycleBin(const QString& folder)
+{
+    return NameInFolder(folder).compare(u"$RECYCLE.BIN", Qt::CaseInsensitive) == 0;
+}
+
 // Links may lead back up: each folder is walked once.
 struct TFolderWalk {
     const TPlayListSettings& Settings;
@@ -76,7 +82,8 @@ struct TFolderWalk {
     void Walk(const QString& folder)
     {
         const auto found = LookShortly(folder);
-        if (!found || !Seen.emplace(found->Device, found->Identity).second || Stop.stop_requested())
+        if (!found || !Seen.emplace(found->Device, found->Identity).second || Stop.stop_requested()
+            || IsRecycleBin(folder))
             return;
         std::vector<FolderName> listing = NamesIn(folder);
         for (FolderName& entry : listing) { // links, and all that some network folders have: "film.mkv" may be either

@@ -658,7 +658,9 @@ TEST(NextEntry, DamagedPhotosDontStandInTheWay)
 TEST(FolderFiles, WalksEachFolderOnce)
 {
     const QTemporaryDir folder;
-    Touch(folder, { "b.mp3", "a.mp3", "x.txt", "mp3", ".hidden.mp3", "sub/c.mp3", "sub/deep/d.mp3", ".trash/e.mp3" });
+    Touch(folder,
+        { "b.mp3", "a.mp3", "x.txt", "mp3", ".hidden.mp3", "sub/c.mp3", "sub/deep/d.mp3", ".trash/e.mp3",
+            "$RECYCLE.BIN/S-1-5-21/$I7K2QXA.mp3" });
     ASSERT_TRUE(WriteFile(folder.filePath("sub/list.m3u"), "listed.mp3\n"));
     ASSERT_TRUE(QFile::link(folder.path(), folder.filePath("sub/up")));
     ASSERT_TRUE(QFile::link(folder.filePath("sub"), folder.filePath("again.mp3")));
