@@ -28,7 +28,7 @@ int CompareNumbers(QStringView first, QStringView second)
 }
 
 // Against a letter every number counts as "0", so that the order has no circles.
-int Rank(QChar character) { return character.isDigit() ? '0' : character.toCaseFolded().unicode(); }
+int Rank(QChar character) { return character.isDigit() ? '0' : WithoutGreekAccent(character).toCaseFolded().unicode(); }
 
 // "第二十一集" is the 21st episode. Without 第 before it, such a number may be part of any word.
 QString WithPlainOrdinals(QString text)
@@ -65,6 +65,15 @@ std::optional<QString> Prepared(QStringView text)
 
 } // namespace
 
+QChar WithoutGreekAccent(QChar letter)
+{
+    constexpr QChar first(0x386), last(0x1FFF); // for all other letters it takes no time
+    while (letter >= first && letter <= last && letter.isLetter() && letter.script() == QChar::Script_Greek
+        && !letter.decomposition().isEmpty())
+        letter = letter.decomposition().front(); // some have two
+    return letter;
+}
+
 int CompareNatural(QStringView first, QStringView second)
 {
     const std::optional<QString> prepared[] = { Prepared(first), Prepared(second) };
@@ -93,7 +102,7 @@ std::u16string NaturalKey(QStringView text)
         const char16_t unit = text[i].unicode();
         if (!text[i].isDigit()) {
             key += unit < 0x80 ? char16_t(unit >= 'A' && unit <= 'Z' ? unit + 32 : unit)
-                               : text[i].toCaseFolded().unicode();
+                               : WithoutGreekAccent(text[i]).toCaseFolded().unicode();
             i++;
             continue;
         }

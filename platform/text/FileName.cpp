@@ -1,11 +1,14 @@
 #include "platform/text/FileName.h"
 
 #include "platform/text/CodePage.h"
+#include "platform/text/Compare.h"
 #include "platform/text/Files.h"
 
 #include <QDir>
 #include <QRegularExpression>
 #include <QUrl>
+
+#include <algorithm>
 
 namespace {
 
@@ -245,5 +248,6 @@ QString SearchKey(QStringView text)
     QString key = text.toString().normalized(QString::NormalizationForm_C);
     for (const auto& [written, typed] : alike)
         key.replace(QChar(written), QChar(typed));
+    std::ranges::transform(key, key.begin(), WithoutGreekAccent);
     return key.toCaseFolded();
 }

@@ -90,15 +90,16 @@ TEST(SearchKey, IsOneForEachCaseOfALetter)
     EXPECT_EQ(SearchKey(u"ISTANBUL"), SearchKey(u"istanbul"));
     EXPECT_EQ(SearchKey(u"أغنية قديمة"), SearchKey(u"اغنيه قديمه"));
     EXPECT_EQ(SearchKey(u"کتاب قدیمی"), SearchKey(u"كتاب قديمي")); // a Persian title, with Arabic letters in old tags
+    EXPECT_EQ(SearchKey(u"Μαΐου, Ώρα"), SearchKey(u"ΜΑΙΟΥ, ωρα"));
     EXPECT_NE(SearchKey(u"Köln"), SearchKey(u"Koln"));
 }
 
 TEST(CompareNatural, OrdersNamesAsPeopleDo)
 {
     const QStringList sorted { "0 intro", "1.avi", "01b.avi", "2.avi", "10.avi", "a2", "A10", "Show 9", "show 10 (2)",
-        "Show 10 (11)", "Show 10000000000000000000001", "Show x", "第一集", "第二集", "第03集", "第九集", "第十集",
-        "第十一集", "第二十集", "第一百零五集", "가2", QString("가9").normalized(QString::NormalizationForm_D),
-        "가10" }; // as a Mac writes it
+        "Show 10 (11)", "Show 10000000000000000000001", "Show x", "αγάπη", "Άγγελος", "Βράδυ", "έλα", "Ώρα", "第一集",
+        "第二集", "第03集", "第九集", "第十集", "第十一集", "第二十集", "第一百零五集", "가2",
+        QString("가9").normalized(QString::NormalizationForm_D), "가10" }; // as a Mac writes it
     QStringList names = sorted;
     std::shuffle(names.begin(), names.end(), std::mt19937(7));
     std::sort(names.begin(), names.end(), [](auto& first, auto& second) { return CompareNatural(first, second) < 0; });
@@ -110,7 +111,7 @@ TEST(CompareNatural, OrdersNamesAsPeopleDo)
 TEST(CompareNatural, HasNoCircles)
 {
     std::mt19937 random(3);
-    const QString alphabet = "019aB. ٣가第十二";
+    const QString alphabet = "019aB. ٣άΑ가第十二";
     const auto sign = [](int value) { return (value > 0) - (value < 0); };
     for (int i = 0; i < 50000; i++) {
         QString texts[3];
