@@ -92,10 +92,11 @@ void TPanelFrame::FollowMouse()
 QSize TPanelFrame::Extent(bool visibleOnly) const
 {
     QSize extent(2 * Border(), 2 * Border());
-    if (options.ControlMenuType == PanelsNever || (options.ControlMenuType == PanelsHide && player.Now().IsFilm))
+    const bool areHidden = options.ControlMenuType == PanelsHide && player.Now().IsFilm;
+    if (options.ControlMenuType == PanelsNever || (visibleOnly && areHidden))
         return extent;
     for (const TSkinPanel* panel : layout.Panels) {
-        if (panel->parentWidget() != &window || (visibleOnly && !panel->IsOpen))
+        if (panel->parentWidget() != &window || !panel->IsOpen)
             continue;
         const QSize size = panel->Place.In(window.size()).size();
         if (IsAcross(panel->Align))

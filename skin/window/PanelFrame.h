@@ -22,7 +22,7 @@ public:
     void FollowMouse();       // brings hidden panels out and back
     bool HidesPanels() const; // they lie over the stage, and are seen only under the mouse
 
-    QSize Extent(bool visibleOnly) const; // what the docked panels take from the window
+    QSize Extent(bool visibleOnly) const; // what docked panels take from the window; false: also those a film hides
     QSize MinimumSize() const;
     int Border() const;             // around a stage without panels
     int Covered(TAlign side) const; // the height of the panels that have come out at the top, or at the bottom

@@ -104,7 +104,7 @@ QPoint TWindowPlace::StoredCorner() const
     if (options.RestoreSize || corner != place.topLeft())
         return corner;
     const QRect work = window.screen()->availableGeometry();
-    const QSize atStart = skin.IdleWindowSize() + skin.PanelsExtent();
+    const QSize atStart = skin.IdleWindowSize() + skin.PanelsExtent(false);
     if (place.right() == work.right() && place.left() != work.left())
         corner.rx() += place.width() - atStart.width();
     if (place.bottom() == work.bottom() && place.top() != work.top())
@@ -126,7 +126,7 @@ void TWindowPlace::Store()
         return monitor->availableGeometry().contains(window.geometry());
     }));
     const QPoint corner = StoredCorner();
-    const QSize stage = window.size() - skin.PanelsExtent();
+    const QSize stage = window.size() - skin.PanelsExtent(false); // the next start has them, and the same window
     if (window.pos() != standIn) {
         home = skin.ChosenCorner();
         standIn.reset();

@@ -85,6 +85,24 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
+TEST_F(MainForm, AFilmThatHidesItsControlsIsNoLargerAtTheNextStart)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("RestoreSize", true);
+    area.WriteInteger("ControlMenuType", 1);
+    area.WriteInteger("PlayScreenSize", TWindowOptions::CurrentSize);
+    const QRect place(30, 40, 500, 300);
+    {
+        const auto window = Started(Line({ Film() }));
+        ASSERT_TRUE(Plays(*window, Film()));
+        window->setGeometry(place);
+        EXPECT_TRUE(Until([&] { return area.ReadInteger("LeftPos") == place.x(); }));
+    }
+    const auto window = Started(Line({ Film() }));
+    ASSERT_TRUE(Plays(*window, Film()));
+    EXPECT_EQ(window->geometry(), place);
+}
+
 TEST_F(MainForm, UnfoldedAtTheLowerEdgeItKeepsItsControlsOnTheScreen)
 {
     const TSettingsKey area = Settings.OpenArea();
