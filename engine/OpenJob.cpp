@@ -283,8 +283,7 @@ QString WhyNothingPlaysIn(const QString& folder)
     return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? Texts::ClosedFolderMsg : nothingToPlay;
 }
 
-// "film-poster.jpg", as programs that keep collections name what they lay beside a film.
-static bool IsPoster(const QString& picture)
+bool IsPoster(const QString& picture)
 {
     static const QRegularExpression names("[-_. /](backdrop|banner|cover|fanart|folder|logo|poster|thumb)\\d*\\.\\w+$",
         QRegularExpression::CaseInsensitiveOption);

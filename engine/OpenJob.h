@@ -87,6 +87,9 @@ struct TLookJob : TJob {
     bool IsMissing = false;
 };
 
+// "cover.jpg", "film-poster.jpg", as programs that keep collections name what they lay beside a film.
+bool IsPoster(const QString& picture);
+
 // About a folder; both may block.
 QString WhyNothingPlaysIn(const QString& folder);
 // How many photos beside its films aren't among its entries. Posters don't count, nor covers beside music.

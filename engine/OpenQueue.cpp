@@ -47,8 +47,12 @@ void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, cons
 {
     if (names.size() < 2)
         return;
+    const bool hasMedia = std::ranges::any_of(names,
+        [&](const QString& name) { return MatchesMask(NameInFolder(name), lists.MediaFileMask) && !IsPhoto(name); });
     QStringList kept;
     for (const QString& name : std::as_const(names)) {
+        if (hasMedia && IsPhoto(name) && IsPoster(name)) // between songs it would be a silence
+            continue;
         const bool isKnown = IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask) || IsPhoto(name)
             || IsOfTypes(name, subtitleTypes) || IsPlaylistFile(name, true, lists) || MayBeDiscImage(name)
             || IsSkinFile(name);

@@ -533,7 +533,8 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
     Shell("mv '" + Folder() + "/downloads/x.wav' '" + unnamed + "'");
     const QString page = Text("downloads/Visit.html", "<html>");
     const QStringList others { Text("downloads/CV.pdf", "%PDF-1.4"), Text("downloads/a.torrent", "d4:infod"),
-        Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"), page };
+        Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"),
+        Text("downloads/Folder.jpg", "a cover"), page };
     Bench bench;
     TOpenQueue queue(bench.Player);
     queue.Open({ QStringList { film, unnamed } + others });
