@@ -69,12 +69,17 @@ QString TShapeNotice::Text() const
 
 QString TShapeNotice::Silence() const
 {
-    auto& devices = player.Options<TSoundDeviceOptions>();
-    const QString silence = devices.SilenceOf(devices.NumberFor(player.Now.IsDisc));
-    if (silence.isEmpty() || player.Now.Sound.Type.isEmpty())
+    if (player.Now.Sound.Type.isEmpty())
         return {};
-    return isStillOn.With(
-        silence, player.Menus->Caption("AudioControlMenu") + " > " + player.Menus->Caption("AudioRenSelMenu"));
+    const auto caption = [&](const char* row) { return player.Menus->Caption(row); };
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    if (const QString silence = devices.SilenceOf(devices.NumberFor(player.Now.IsDisc)); !silence.isEmpty())
+        return isStillOn.With(silence, caption("AudioControlMenu") + " > " + caption("AudioRenSelMenu"));
+    const auto& channels = player.Options<TPlaybackOptions>();
+    if (channels.AudioRmLeft && channels.AudioRmRight && !player.Options<TAudioOptions>().IgnoreAudioFilter)
+        return isStillOn.With(
+            caption("N145") + ", " + caption("N146"), caption("AudioControlMenu") + " > " + caption("AudioSelectMenu"));
+    return {};
 }
 
 // Those that could be taken for the film's own.
