@@ -76,7 +76,12 @@ QString TShapeNotice::Silence() const
     if (const QString silence = devices.SilenceOf(devices.NumberFor(player.Now.IsDisc)); !silence.isEmpty())
         return isStillOn.With(silence, caption("AudioControlMenu") + " > " + caption("AudioRenSelMenu"));
     const auto& channels = player.Options<TPlaybackOptions>();
-    if (channels.AudioRmLeft && channels.AudioRmRight && !player.Options<TAudioOptions>().IgnoreAudioFilter)
+    const auto& sound = player.Options<TAudioOptions>();
+    if (sound.IgnoreAudioFilter)
+        return {};
+    if (sound.AudioAmp == 0)
+        return isStillOn.With(caption("N139"), caption("AudioControlMenu"));
+    if (channels.AudioRmLeft && channels.AudioRmRight)
         return isStillOn.With(
             caption("N145") + ", " + caption("N146"), caption("AudioControlMenu") + " > " + caption("AudioSelectMenu"));
     return {};

@@ -1,6 +1,6 @@
 // A ratio, a rotation, a mirrored or grey picture, a single channel and removed voices that were chosen for one film
-// hold for all later ones, and a device that plays nothing or two muted channels also for songs. A message says so when
-// they open.
+// hold for all later ones, and a device that plays nothing, two muted channels and no amplification also for songs. A
+// message says so when they open.
 #pragma once
 
 #include "engine/Listeners.h"
