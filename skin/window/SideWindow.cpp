@@ -209,8 +209,12 @@ QRect TSideWindow::PlaceAtHome() const
     if (home->Corner != Qt::BottomLeftCorner && home->Corner != Qt::BottomRightCorner
         && before.bottom() < home->CornerPlace.y())
         place.moveBottom(before.bottom());
-    if (!FillsScreen(main))
-        place.translate(PointAt(FrameOf(main), *home->Corner) - home->CornerPlace);
+    // Under a film that fills the screen it stays where it is. One that has stepped aside may have done so because the
+    // film's window went to another monitor: its home went there, too.
+    const bool isLarge = FillsScreen(main);
+    if (const QRect normal = isLarge ? main.normalGeometry() : FrameOf(main);
+        !isLarge || (standIn && normal != main.geometry()))
+        place.translate(PointAt(normal, *home->Corner) - home->CornerPlace);
     return place;
 }
 
