@@ -42,16 +42,23 @@ bool IsForOthers(const QString& name)
     return !type.isDefault() && !isMedia && !films.contains(kind);
 }
 
+bool IsArchiveOfOthers(const QString& name, const TPlayListSettings& lists)
+{
+    return IsOfTypes(name, "RAR;ZIP") && lists.ReadList(name).empty() && !lists.IsSubtitleArchive(name);
+}
+
 // Who marks all that a folder of downloads holds wants the films. What is chosen without any is still tried.
 void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, const QString& subtitleTypes)
 {
     if (names.size() < 2)
         return;
-    const bool hasMedia = std::ranges::any_of(names,
-        [&](const QString& name) { return MatchesMask(NameInFolder(name), lists.MediaFileMask) && !IsPhoto(name); });
+    const bool hasMedia = std::ranges::any_of(names, [&](const QString& name) {
+        return MatchesMask(NameInFolder(name), lists.MediaFileMask) && !IsPhoto(name) && !IsOfTypes(name, "RAR;ZIP");
+    });
     QStringList kept;
     for (const QString& name : std::as_const(names)) {
-        if (hasMedia && IsPhoto(name) && IsPoster(name)) // between songs it would be a silence
+        const bool isPoster = IsPhoto(name) && IsPoster(name); // between songs it would be a silence
+        if (hasMedia && (isPoster || IsArchiveOfOthers(name, lists)))
             continue;
         const bool isKnown = IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask) || IsPhoto(name)
             || IsOfTypes(name, subtitleTypes) || IsPlaylistFile(name, true, lists) || MayBeDiscImage(name)

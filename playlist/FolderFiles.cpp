@@ -37,7 +37,7 @@ void AddMedia(
         std::vector<TPlayListEntry> listed;
         if (IsPlaylistFile(name, false, settings))
             listed = settings.ReadList(name);
-        if (listed.empty() && !settings.IsSubtitleArchive(name))
+        if (listed.empty() && !MatchesMask(name, u"*.RAR;*.ZIP")) // else it holds papers, photos or subtitles
             listed.push_back({ name });
         std::ranges::move(listed, std::back_inserter(found));
     }

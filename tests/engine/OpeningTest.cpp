@@ -547,3 +547,17 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
     ASSERT_TRUE(bench.Until([&] { return bench.List.IndexOfFile(page) >= 0; }));
     EXPECT_EQ(bench.List.Count(), 3);
 }
+
+TEST(Opening, ArchivesOfPapersArentPlayed)
+{
+    const QString film = Song("papers/film.wav", 60), folder = Folder() + "/papers", archive = folder + "/essay.zip";
+    Text("papers/essay.docx", "a paper");
+    Shell("cd '" + folder + "' && zip -qm essay.zip essay.docx");
+    for (const QStringList& chosen : { QStringList { folder }, QStringList { archive, film } }) {
+        Bench bench;
+        TOpenQueue queue(bench.Player);
+        queue.Open({ chosen });
+        EXPECT_TRUE(bench.Plays(film)) << chosen.join(' ').toStdString();
+        EXPECT_EQ(bench.List.Count(), 1);
+    }
+}
