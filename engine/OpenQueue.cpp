@@ -36,7 +36,7 @@ bool IsForOthers(const QString& name)
     if (type.isDefault())
         type = QMimeDatabase().mimeTypeForFile(NameInFolder(name), QMimeDatabase::MatchExtension);
     static const QStringList films { "application/mxf", "application/ogg", "application/vnd.ms-asf",
-        "application/vnd.rn-realmedia", "application/x-matroska" };
+        "application/vnd.rn-realmedia", "application/x-matroska", "application/x-riff" };
     const QString kind = type.name();
     const bool isMedia = kind.startsWith(u"audio/") || kind.startsWith(u"image/") || kind.startsWith(u"video/");
     return !type.isDefault() && !isMedia && !films.contains(kind);
@@ -44,7 +44,8 @@ bool IsForOthers(const QString& name)
 
 bool IsArchiveOfOthers(const QString& name, const TPlayListSettings& lists)
 {
-    return IsOfTypes(name, "RAR;ZIP") && lists.ReadList(name).empty() && !lists.IsSubtitleArchive(name);
+    return IsOfTypes(name, "RAR;ZIP") && IsForOthers(name) && lists.ReadList(name).empty()
+        && !lists.IsSubtitleArchive(name);
 }
 
 // Who marks all that a folder of downloads holds wants the films. What is chosen without any is still tried.

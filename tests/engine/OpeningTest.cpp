@@ -531,6 +531,7 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
 {
     const QString film = Song("downloads/film.wav", 60), unnamed = Song("downloads/x.wav", 5) + ".old";
     Shell("mv '" + Folder() + "/downloads/x.wav' '" + unnamed + "'");
+    const QString toy = Text("downloads/y.amv", "RIFF\1\1\1\1AMV LIST"), inFolder = Song("downloads/z.zip/song.wav", 5);
     const QString page = Text("downloads/Visit.html", "<html>");
     const QStringList others { Text("downloads/CV.pdf", "%PDF-1.4"), Text("downloads/a.torrent", "d4:infod"),
         Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"),
@@ -538,15 +539,17 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
         Text("downloads/desktop.ini", "[.ShellClassInfo]"), page };
     Bench bench;
     TOpenQueue queue(bench.Player);
-    queue.Open({ QStringList { film, unnamed } + others });
+    queue.Open({ QStringList { film, unnamed, toy, Folder() + "/downloads/z.zip" } + others });
     EXPECT_TRUE(bench.Plays(film));
-    ASSERT_EQ(bench.List.Count(), 2);
+    ASSERT_EQ(bench.List.Count(), 4);
     EXPECT_EQ(bench.List.GetEntryFileName(1), unnamed);
+    EXPECT_EQ(bench.List.GetEntryFileName(2), toy);
+    EXPECT_EQ(bench.List.GetEntryFileName(3), inFolder);
 
     queue.Add(others + QStringList(film));
     queue.Add({ page }); // chosen by itself
     ASSERT_TRUE(bench.Until([&] { return bench.List.IndexOfFile(page) >= 0; }));
-    EXPECT_EQ(bench.List.Count(), 3);
+    EXPECT_EQ(bench.List.Count(), 5);
 }
 
 TEST(Opening, ArchivesOfPapersArentPlayed)
