@@ -129,8 +129,8 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
                 std::ranges::move(*several, std::back_inserter(found->Placed));
             else if (how == TAdding::Chosen)
                 found->Appended.push_back({ name });
-            else if (!IsWebAddress(name) && MatchesMask(name, u"*.RAR;*.ZIP"))
-                continue; // it holds papers or photos
+            else if (names.size() > 1 && !IsWebAddress(name) && MatchesMask(name, u"*.RAR;*.ZIP"))
+                continue; // it holds papers or photos. One by itself is still tried, and says what it lacks.
             else if (IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask))
                 found->Placed.push_back({ name });
             else if (IsPictureName(name))
