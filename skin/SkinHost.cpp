@@ -368,8 +368,11 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.IsFullScreen = window.isFullScreen() && (!isFullForNext || wasFullBefore);
     position.Place = NormalPlace();
     const bool isLarge = position.IsMaximised || window.isFullScreen();
-    if (isLarge && position.Place == window.geometry()) // the toolkit lost it, in the tray or to the window manager
+    if (isLarge && position.Place == window.geometry()) { // the toolkit lost it, in the tray or to the window manager
         position.Place = positions->Read(kind).value_or(position).Place;
+        if (const QRect filled = window.screen()->geometry(); !filled.contains(position.Place.center()))
+            position.Place.moveCenter(filled.center()); // the next film fills that monitor again
+    }
     position.Home = frame->ChosenPlace(position.Place).topLeft();
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
