@@ -102,13 +102,16 @@ void TCurrentSubtitles::RememberLanguage()
     options.ChosenLang.Set(language);
     options.ChosenTrack.Set(Set().CurrentNumber());
     options.ChosenOverFile.Set(isOverFile);
+    options.ChosenOverLang.Set(options.DefLang2);
 }
 
 void TCurrentSubtitles::ShowRememberedLanguage(TSubtitleSet& set) const
 {
     const auto& options = settings.Options().Get<TCaptionOptions>();
     const QString& language = options.ChosenLang;
-    if (!language.isEmpty() && (options.ChosenOverFile || !set.HasNamelessFile()))
+    const QString& preferredThen = options.ChosenOverLang;
+    const bool isOutdated = preferredThen != options.NotNoted && preferredThen != options.DefLang2;
+    if (!isOutdated && !language.isEmpty() && (options.ChosenOverFile || !set.HasNamelessFile()))
         set.ShowLanguage(language, options.ChosenTrack);
 }
 

@@ -94,6 +94,9 @@ struct TCaptionOptions : TOptionGroup {
     TRemembered<QString> ChosenLang { *this, "CaptionChosenLang", {} };
     TRemembered<int> ChosenTrack { *this, "CaptionChosenTrack", 0 };
     TRemembered<bool> ChosenOverFile { *this, "CaptionChosenOverFile", false }; // whose language nobody knew
+    // What was preferred then. The choice ends with that; one of an earlier version goes on.
+    static constexpr const char* NotNoted = "?";
+    TRemembered<QString> ChosenOverLang { *this, "CaptionChosenOverLang", NotNoted };
 
     // Styled scripts.
     TOption<bool> UseExternalExt { *this, "CaptionUseExternalExt", false };

@@ -117,6 +117,20 @@ TEST(Subtitles, AreInTheDesktopsLanguageWhereNoneIsPreferred)
     QLocale::setDefault(before);
 }
 
+TEST(Subtitles, AreInALanguagePreferredSinceTheLastChoice)
+{
+    const QString film = DarkFilm("preferred/film.mkv"), korean = Text("preferred/film.ko.srt", subRip);
+    Text("preferred/film.en.srt", subRip);
+    Bench bench([](TSettingsKey area) { area.WriteString("CaptionDefLang2", "EN"); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Subtitles->RememberLanguage();
+    bench.Player.Options<TCaptionOptions>().DefLang2.Set("KO");
+    bench.Opening->ReopenMedia();
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 2; }));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, korean);
+}
+
 TEST(Subtitles, OfADiscTakeNoMoreThanTheirRoomTogether)
 {
     const QTemporaryDir folder;
