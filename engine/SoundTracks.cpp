@@ -41,8 +41,7 @@ void AddTracks(OutputPin* origin, TSoundTrack whole, std::vector<TSoundTrack>& t
         track.Language = stream.language;
         track.Flags = stream.flags;
         track.IsChosen &= stream.isEnabled;
-        const auto* format = stream.type.As<WaveFormat>();
-        track.BeginsLater = stream.isNamedLater && format && format->nChannels == 0; // none of it was read at the start
+        track.BeginsLater = stream.isNamedLater; // and none of it was read at the start
         track.Splitter = origin->filter.shared_from_this();
         track.Stream = i;
     }

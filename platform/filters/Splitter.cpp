@@ -21,6 +21,22 @@ QString Text(const AVStream& stream, const char* key)
     return entry ? QString::fromUtf8(entry->value) : QString();
 }
 
+bool IsUnread(const AVStream& stream) // a sound that was only announced, like that of a recording's second film
+{
+    return stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO && stream.codecpar->ch_layout.nb_channels == 0;
+}
+
+// No decoder takes sound without channels. Its first packet tells what it really has.
+MediaType WithChannels(MediaType type)
+{
+    auto* const format = type.Edit<WaveFormat>();
+    if (format && format->nChannels == 0) {
+        format->nChannels = 2;
+        format->nSamplesPerSec = 48000;
+    }
+    return type;
+}
+
 bool IsMp4Song(const Container& file) // with no more than a cover
 {
     constexpr Time longest = 3600 * second; // the table of a book takes its time, and would be read twice
@@ -54,7 +70,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         container->BeginWith(song.firstStart);
     std::vector<Chapter> chapters = ReadNames();
     qualities = container->OfferedQualities();
-    isQualityChosen = false;
+    isQualityChosen = hasBegun = false;
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
     for (const AVStream* stream : container->Streams()) {
@@ -69,8 +85,8 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         if (group == soundGroup && !qualities.IsHeardWith(qualities.Best(), stream->index))
             continue;
         found.push_back({ stream->index,
-            { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
-                container->IsNamedLater(*stream) } });
+            { WithChannels(types.front()), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
+                container->IsNamedLater(*stream) && IsUnread(*stream) } });
     }
     NameSounds(found);
     for (const int group : { pictureGroup, soundGroup, subtitleGroup })
@@ -164,7 +180,13 @@ Time Splitter::ReadsAhead() const
 
 void Splitter::Select(const std::vector<int>& streams)
 {
+    hasBegun = true;
     playedSounds.clear();
+    unreadSounds.clear();
+    for (const int stream : streams) {
+        if (IsUnread(*container->Streams()[size_t(stream)]))
+            unreadSounds.insert(stream);
+    }
     if (!qualities.CanChoose()) {
         container->Select(streams);
         return;
@@ -208,7 +230,10 @@ void Splitter::Close()
 
 std::vector<MediaType> Splitter::TypesOfStream(int stream) const
 {
-    return container ? TypesOf(*container->Streams()[size_t(stream)]) : std::vector<MediaType>();
+    auto types = container ? TypesOf(*container->Streams()[size_t(stream)]) : std::vector<MediaType>();
+    if (hasBegun)
+        std::ranges::transform(types, types.begin(), WithChannels);
+    return types;
 }
 
 Orientation Splitter::OrientationOfStream(int stream) const
@@ -310,6 +335,8 @@ Splitter::Packet Splitter::Read()
     }
     Packet stamped = Stamped(std::move(packet));
     stamped.leftOut = leftOut;
+    if (stamped.bytes && unreadSounds.erase(stamped.bytes->stream_index))
+        stamped.types = std::make_shared<const std::vector<MediaType>>(TypesOfStream(stamped.bytes->stream_index));
     if (stamped.bytes && !playedSounds.empty()) {
         if (const auto played = playedSounds.find(stamped.bytes->stream_index); played != playedSounds.end()) {
             stamped.bytes->stream_index = played->second.Known;

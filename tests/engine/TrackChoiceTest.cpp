@@ -171,6 +171,11 @@ TEST(TrackChoice, ARecordingBeginsWithSoundThatIsThere)
     ASSERT_TRUE(bench.IsAtLeast(second));
     ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
     EXPECT_EQ(ChosenSound(bench), 0);
+    ASSERT_TRUE(bench.IsAtLeast(3 * second + second / 2));
+    bench.Playback->PlaySoundTrack(1); // it's there now
+    ASSERT_TRUE(bench.IsAtLeast(5 * second));
+    EXPECT_EQ(ChosenSound(bench), 1);
+    EXPECT_TRUE(bench.Messages.isEmpty());
     bench.Opening->PlayEntry(both);
     ASSERT_TRUE(bench.Plays(both));
     EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; }));
