@@ -159,7 +159,7 @@ TEST(TrackChoice, ARecordingBeginsWithSoundThatIsThere)
 {
     const QString what = "-f lavfi -i testsrc=s=64x36:r=25:d=3 -f lavfi -i sine=d=3 -c:v mpeg2video -c:a mp2 -map 0 ";
     const QString before = Media("choice/before.ts", what + "-map 1"),
-                  both = Media("choice/both.ts", what + "-map 1 -map 1 -output_ts_offset 3");
+                  both = Media("choice/both.ts", what + "-map 1 -map 1 -c:a:1 eac3 -output_ts_offset 3");
     const QString recording = Folder() + "/recording.ts";
     Shell("cat " + before + ' ' + both + " > " + recording);
     Bench bench;
