@@ -85,7 +85,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         if (group == soundGroup && !qualities.IsHeardWith(qualities.Best(), stream->index))
             continue;
         found.push_back({ stream->index,
-            { WithChannels(types.front()), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
+            { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
                 container->IsNamedLater(*stream) && IsUnread(*stream) } });
     }
     NameSounds(found);
@@ -211,6 +211,15 @@ Result Splitter::SetPositions(Time* current, uint32_t currentFlags, Time* stop, 
     if (current && qualities.CanChoose() && !isQualityChosen)
         ChangeTo(qualities.Best());
     return SplitterBase::SetPositions(current, currentFlags, stop, stopFlags);
+}
+
+// A language remembered from other films doesn't choose a sound that may never come. A person may.
+Result Splitter::Info(int index, Stream& stream)
+{
+    const Result result = SplitterBase::Info(index, stream);
+    if (result == S_OK && hasBegun)
+        stream.type = WithChannels(std::move(stream.type));
+    return result;
 }
 
 Result Splitter::Enable(int index)

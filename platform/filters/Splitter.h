@@ -40,6 +40,7 @@ public:
     QString StreamTitle() const override;
     QString Tag(const char* name) const override;
     Result SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags) override;
+    Result Info(int index, Stream& stream) override;
     Result Enable(int index) override;
 
 protected:

@@ -854,8 +854,9 @@ Result SplitterBase::Enable(int index)
     std::unique_lock hold(trackLock);
     if (index < 0 || index >= int(tracks.size()))
         return E_INVALIDARG;
-    const Track track = tracks[size_t(index)];
-    hold.unlock(); // the seek may wait for a disk, and menus must not
+    Track track = tracks[size_t(index)];
+    hold.unlock();                  // the seek may wait for a disk, and menus must not
+    (void)Info(index, track.about); // its type may be another by now
     for (const auto& pin : pins) {
         if (pin->group != track.about.group || !pin->IsConnected())
             continue;

@@ -194,3 +194,17 @@ TEST(TrackChoice, ALargeFilmPlaysTheChosenLanguage)
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 1; }));
 }
+
+TEST(TrackChoice, ALanguageThatIsOnlyAnnouncedLeavesTheFilmItsSound)
+{
+    const QString film = Media("choice/announced.ts",
+        "-f lavfi -i testsrc=s=64x36:r=25:d=2 -f lavfi -i sine=d=2 -map 0 -map 1 -map 1 -c:v mpeg2video -c:a eac3"
+        " -filter:a:1 atrim=start=9 -metadata:s:a:0 language=eng -metadata:s:a:1 language=kor");
+    Bench bench;
+    bench.Opening->Options.AudioChosenLang.Set("kor");
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
+    EXPECT_EQ(ChosenSound(bench), 0);
+}
