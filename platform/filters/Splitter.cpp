@@ -26,7 +26,7 @@ bool IsUnread(const AVStream& stream) // a sound that was only announced, like t
     return stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO && stream.codecpar->ch_layout.nb_channels == 0;
 }
 
-// No decoder takes sound without channels. Its first packet tells what it really has.
+// No decoder takes sound without channels. It finds out by itself how many there really are.
 MediaType WithChannels(MediaType type)
 {
     auto* const format = type.Edit<WaveFormat>();
