@@ -4,6 +4,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/FolderNames.h"
+#include "playlist/MountedShares.h"
 
 namespace {
 
@@ -40,7 +41,7 @@ QStringList FindNames(const QStringList& names)
 {
     QStringList found;
     for (const QString& name : names)
-        found += IsWebAddress(name) ? QStringList(name) : FindMatches(name);
+        found += IsWebAddress(name) ? QStringList(NameOnMountedShare(name)) : FindMatches(name);
     if (found.isEmpty())
         found = names.first(std::min<qsizetype>(names.size(), 1));
     std::stable_sort(found.begin(), found.end(),

@@ -19,6 +19,7 @@
 #include "platform/threads/Background.h"
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
+#include "playlist/MountedShares.h"
 #include "playlist/PlayList.h"
 #include "video/source/PictureFiles.h"
 #include "widgets/MessageForm.h"
@@ -124,7 +125,8 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
     TPlayList& list = *player.PlayList;
     const auto find = [found, names, how, lists = list.Settings()] {
         std::vector<TPlayListEntry> photos;
-        for (const QString& name : names) {
+        for (const QString& given : names) {
+            const QString name = NameOnMountedShare(given);
             if (auto several = EntriesOfName(name, lists))
                 std::ranges::move(*several, std::back_inserter(found->Placed));
             else if (how == TAdding::Chosen)

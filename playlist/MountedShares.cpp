@@ -1,0 +1,61 @@
+#include "playlist/MountedShares.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/FolderNames.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QMap>
+#include <QUrl>
+
+namespace {
+
+// GNOME and its relatives name each share's folder by what leads to it: "smb-share:server=cellar,share=films".
+QString PathBelow(const QString& folder, const QUrl& address)
+{
+    const QString scheme = address.scheme(), kind = folder.section(u':', 0, 0);
+    if (kind != (scheme == "smb" ? "smb-share" : scheme == "davs" ? "dav" : scheme))
+        return {};
+    QMap<QString, QString> facts;
+    for (const QString& fact : folder.section(u':', 1).split(u','))
+        facts[fact.section(u'=', 0, 0)] = WithoutCodes(fact.section(u'=', 1));
+
+    const QString host = facts.contains("server") ? facts["server"] : facts["host"];
+    const QString user = address.userName().section(u';', -1); // before it stands a domain
+    if (host.compare(address.host(), Qt::CaseInsensitive) != 0 || facts.value("port", "-1").toInt() != address.port()
+        || (!user.isEmpty() && user != facts["user"]) || (facts["ssl"] == "true") != (scheme == "davs"))
+        return {};
+
+    const QString path = WithoutCodes(address.path(QUrl::FullyEncoded));
+    QString start = facts.contains("share") ? u'/' + facts["share"] : facts["prefix"];
+    while (start.endsWith(u'/'))
+        start.chop(1);
+    return path.startsWith(start + u'/', Qt::CaseInsensitive) ? path.sliced(start.size()) : QString();
+}
+
+// KDE makes a folder when it is asked for one.
+QString AskKde(const QString& address)
+{
+    constexpr int patience = 30'000; // ms; it may ask for a password
+    auto call =
+        QDBusMessage::createMethodCall("org.kde.KIOFuse", "/org/kde/KIOFuse", "org.kde.KIOFuse.VFS", "mountUrl");
+    call << address;
+    const QDBusMessage answer = QDBusConnection::sessionBus().call(call, QDBus::Block, patience);
+    return answer.type() == QDBusMessage::ReplyMessage ? answer.arguments().value(0).toString() : QString();
+}
+
+} // namespace
+
+QString NameOnMountedShare(const QString& name)
+{
+    static const QStringList schemes { "afp", "dav", "davs", "fish", "mtp", "nfs", "sftp", "smb", "webdav", "webdavs" };
+    const QUrl address(name);
+    if (!IsWebAddress(name) || !schemes.contains(address.scheme()))
+        return name;
+    for (const FolderName& share : NamesIn(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/gvfs")) {
+        if (const QString path = PathBelow(NameInFolder(share.Name), address); !path.isEmpty())
+            return share.Name + path;
+    }
+    const QString made = AskKde(name);
+    return made.isEmpty() ? name : made;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QString>
+
+// File managers name what lies on a share by its address, "sftp://cellar/films/a.mkv", though the desktop has a folder
+// for it. Only there a film's neighbours are found. Other names are returned as they are. It may wait for the share, so
+// a worker calls it.
+QString NameOnMountedShare(const QString& name);
