@@ -182,11 +182,6 @@ void Splitter::Select(const std::vector<int>& streams)
 {
     hasBegun = true;
     playedSounds.clear();
-    unreadSounds.clear();
-    for (const int stream : streams) {
-        if (IsUnread(*container->Streams()[size_t(stream)]))
-            unreadSounds.insert(stream);
-    }
     if (!qualities.CanChoose()) {
         container->Select(streams);
         return;
@@ -344,8 +339,6 @@ Splitter::Packet Splitter::Read()
     }
     Packet stamped = Stamped(std::move(packet));
     stamped.leftOut = leftOut;
-    if (stamped.bytes && unreadSounds.erase(stamped.bytes->stream_index))
-        stamped.types = std::make_shared<const std::vector<MediaType>>(TypesOfStream(stamped.bytes->stream_index));
     if (stamped.bytes && !playedSounds.empty()) {
         if (const auto played = playedSounds.find(stamped.bytes->stream_index); played != playedSounds.end()) {
             stamped.bytes->stream_index = played->second.Known;

@@ -7,8 +7,6 @@
 #include "platform/filters/SplitterEvents.h"
 #include "platform/filters/SubtitlePackets.h"
 
-#include <set>
-
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
 // In a Matroska file libavformat mixes the chapters of all editions and languages, cuts "pt-BR" down to "por", and
@@ -89,7 +87,6 @@ protected:
     std::map<int, PlayedSound> playedSounds; // by their streams, where the qualities have sound of their own
 
     std::atomic<bool> hasBegun { false }; // until then nothing is to be wired to a sound that was only announced
-    std::set<int> unreadSounds;           // those that play; their first packets tell the rest
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock
