@@ -65,7 +65,8 @@ TCodedStream::TCodedStream(TContainerFile& file, const TCodedPicture& first, Ori
     ParametersPtr track = ParametersOf(*first.Type);
     file.Check(track && first.IsWhole);
     AddSetUp(*track, *first.Packet);
-    track->codec_tag = 0;
+    // Apple's devices show H.265 under no other name.
+    track->codec_tag = isMp4 && track->codec_id == AV_CODEC_ID_HEVC ? MKTAG('h', 'v', 'c', '1') : 0;
     stream = &file.AddStream(track, { 1, 1000 });
     if (isMp4)
         StoreOrientation(orientation, *stream);

@@ -409,19 +409,25 @@ TEST(Recorders, AClipThatIsNotEncodedGoesOnWithAnotherSoundTrack)
 TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
 {
     // As phones do, the film says that its pictures lie on their side, and at dusk they come further apart.
-    QByteArray bytes = *ReadFile(Media("dusk.mp4",
-        "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -vf \"select='lt(n,50)+not(mod(n,3))'\" -vsync vfr -c:v libx264"));
-    const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
-    bytes.replace(bytes.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);
-    CaptureBench bench;
-    TClipRecorder recorder(bench.Player);
-    bench.Options.ClipEncoder.Set(NotEncoded);
-    bench.Open(Text("phone.mp4", bytes));
-    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
-    ASSERT_TRUE(bench.Says("a.mp4"));
-    EXPECT_EQ(Probe(bench.Out + "a.mp4", "nb_read_frames").section(',', 0, 0), "67");
-    const QByteArray first = Decoded(bench.Out + "a.mp4", "-frames 1 -c:v png -f image2pipe");
-    EXPECT_EQ(QImage::fromData(first).size(), QSize(120, 160));
+    for (const auto& [encoder, name] :
+        { std::pair("libx264", "avc1"), { "libx265 -x265-params log-level=error", "hvc1" } }) {
+        SCOPED_TRACE(name);
+        QByteArray bytes = *ReadFile(Media(QString(name) + ".mp4",
+            "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -vf \"select='lt(n,50)+not(mod(n,3))'\" -vsync vfr -c:v "
+                + QString(encoder)));
+        const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
+        bytes.replace(bytes.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipEncoder.Set(NotEncoded);
+        bench.Open(Text("phone.mp4", bytes));
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        ASSERT_TRUE(bench.Says("a.mp4"));
+        EXPECT_EQ(
+            Probe(bench.Out + "a.mp4", "codec_tag_string,nb_read_frames").section(',', 0, 1), QString(name) + ",67");
+        const QByteArray first = Decoded(bench.Out + "a.mp4", "-frames 1 -c:v png -f image2pipe");
+        EXPECT_EQ(QImage::fromData(first).size(), QSize(120, 160));
+    }
 }
 
 TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)
