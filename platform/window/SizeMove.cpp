@@ -49,6 +49,7 @@ void SizeMove::Begin(Qt::Edges edges, QPoint globalPosition)
     found = PlaceOnServer(window);
     asked.clear();
     isObeyed = isHandedOver = false;
+    fillsHalf = !edges && FillsHalfOfScreen(window);
     qApp->installEventFilter(this);
     if (OnBegin)
         OnBegin();
@@ -120,7 +121,7 @@ bool SizeMove::IsPutBack()
 
 void SizeMove::Follow(QPoint globalPosition)
 {
-    if (window.isMaximized()) { // only the window manager knows what it was before
+    if (window.isMaximized() || (fillsHalf && !byKeys)) { // only the window manager knows what it was before
         if (!isHandedOver && (globalPosition - pressed).manhattanLength() >= QApplication::startDragDistance())
             isHandedOver = LetManagerDrag(window, dragged, pressed);
         return;

@@ -53,4 +53,5 @@ private:
     std::vector<QPoint> asked;   // where it was sent since then
     QElapsedTimer sinceAsked;
     bool isObeyed = false, isHandedOver = false; // by the window manager, to it
+    bool fillsHalf = false;                      // of the screen, as the drag begins
 };

@@ -450,6 +450,14 @@ void CorrectPlace(QWidget& window)
         window.move(window.pos() + *place - known);
 }
 
+bool FillsHalfOfScreen(const QWidget& window)
+{
+    Display* display = ServerConnection();
+    return display && !window.isMaximized()
+        && std::ranges::count(WindowProperty(display, window.winId(), "_NET_WM_STATE"),
+            XInternAtom(display, "_NET_WM_STATE_MAXIMIZED_VERT", False));
+}
+
 // The toolkit's own request names the pointer's last place in the window itself, which has none where native children
 // cover it. Some window managers take that at its word, and the window jumps.
 bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)

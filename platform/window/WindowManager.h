@@ -63,6 +63,8 @@ QRect FrameOf(const QWidget& window);
 // nobody tells it better.
 void CorrectPlace(QWidget& window);
 
+bool FillsHalfOfScreen(const QWidget& window); // as the window manager made it, while the toolkit calls it normal
+
 // Goes on with a drag that began in the window. Without edges it moves. False: the manager doesn't do that.
 bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition);
 
