@@ -178,7 +178,11 @@ struct PatientFile::Shared {
                 return false;
             const QByteArray path = name;
             hold.unlock();
-            if (const int again = open(path.constData(), O_RDONLY | O_CLOEXEC); again >= 0) {
+            int again = open(path.constData(), O_RDONLY | O_CLOEXEC);
+            // GNOME's shares answer with the useless old file until nobody has it open. This one can't be read either.
+            if (again < 0 && errno == EIO)
+                again = open("/", O_PATH | O_CLOEXEC);
+            if (again >= 0) {
                 dup3(again, file, O_CLOEXEC);
                 close(again);
             }
