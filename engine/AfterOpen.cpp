@@ -24,6 +24,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Log.h"
 #include "platform/threads/Background.h"
+#include "playlist/MountedShares.h"
 #include "playlist/PlayList.h"
 #include "video/source/PictureFiles.h"
 #include "video/source/VideoSource.h"
@@ -174,11 +175,11 @@ void TOpening::FileWasRenamed(const QString& from, const QString& to)
     const TSettingsKey identity = settings.OpenIdentity(), positions = identity.Open("LastPosition");
     if (identity.ReadString("LastFileName") == from)
         identity.WriteString("LastFileName", to);
-    const int place = positions.ReadInteger(from);
-    positions.DeleteValue(from);
-    positions.DeleteValue(to); // of another film that had this name
+    const int place = positions.ReadInteger(LastingName(from));
+    positions.DeleteValue(LastingName(from));
+    positions.DeleteValue(LastingName(to)); // of another film that had this name
     if (place > 0)
-        positions.WriteInteger(to, place);
+        positions.WriteInteger(LastingName(to), place);
 }
 
 void TOpening::TakeName(const QString& file)
@@ -290,7 +291,7 @@ bool TOpening::IsResumed() const
 Time TOpening::PlaceLeftIn(const QString& fileName) const
 {
     const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
-    return IsResumed() ? positions.ReadInteger(AddressWithoutPassword(fileName)) * StoredUnit : 0;
+    return IsResumed() ? positions.ReadInteger(LastingName(AddressWithoutPassword(fileName))) * StoredUnit : 0;
 }
 
 // Where it was left, or behind the part that is skipped. An entry that is a part of a file begins at its own start.

@@ -13,6 +13,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/text/FileName.h"
+#include "playlist/MountedShares.h"
 #include "playlist/PlayList.h"
 
 namespace {
@@ -71,15 +72,16 @@ void TOpening::StorePosition()
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");
+    const QString kept = LastingName(name);
     if (position <= 0 || position >= duration - int(EndMargin / StoredUnit)) {
-        positions.DeleteValue(name);
+        positions.DeleteValue(kept);
         return;
     }
-    positions.DeleteValue(name); // so that it becomes the newest
+    positions.DeleteValue(kept); // so that it becomes the newest
     const QStringList stored = positions.GetValueNames();
     for (qsizetype i = 0; i < stored.size() - mostPositions; i++)
         positions.DeleteValue(stored[i]);
-    positions.WriteInteger(name, position);
+    positions.WriteInteger(kept, position);
 }
 
 // The name stays until another item takes its place, or none does.

@@ -21,6 +21,7 @@
 #include "platform/text/FolderNames.h"
 #include "platform/threads/Unfinished.h"
 #include "playlist/FolderFiles.h"
+#include "playlist/MountedShares.h"
 #include "sources/engines/RealMediaSource.h"
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/EmbeddedTracks.h"
@@ -50,7 +51,10 @@ bool StartsWithHttp(const QString& name)
 }
 
 // A file that this person may not read isn't gone; reading it says why.
-bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty() && !IsClosed(name); }
+bool IsGone(const QString& name)
+{
+    return !IsDiscTrack(name) && FindIgnoringCase(NameOnMountedShare(name)).isEmpty() && !IsClosed(name);
+}
 
 Unfinished& brokenOff = *new Unfinished; // openings
 
@@ -196,6 +200,7 @@ bool TFileJob::FindListed()
             Listed = std::move(list->Entries);
         return !Listed.empty();
     }
+    Request.FileName = NameOnMountedShare(name);
     if (IsWebAddress(name))
         return false;
     if (const QString found = FindIgnoringCase(name); !found.isEmpty()) // lists from other systems don't mind the case

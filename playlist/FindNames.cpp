@@ -40,8 +40,10 @@ QStringList FindMatches(const QString& pattern)
 QStringList FindNames(const QStringList& names)
 {
     QStringList found;
-    for (const QString& name : names)
-        found += IsWebAddress(name) ? QStringList(NameOnMountedShare(name)) : FindMatches(name);
+    for (const QString& given : names) {
+        const QString name = NameOnMountedShare(given);
+        found += IsWebAddress(name) ? QStringList(name) : FindMatches(name);
+    }
     if (found.isEmpty())
         found = names.first(std::min<qsizetype>(names.size(), 1));
     std::stable_sort(found.begin(), found.end(),

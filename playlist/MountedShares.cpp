@@ -6,6 +6,7 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QMap>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace {
@@ -46,8 +47,20 @@ QString AskKde(const QString& address)
 
 } // namespace
 
+QString LastingName(QString name)
+{
+    static const QRegularExpression session("/kio-fuse-[^/]*/");
+    return name.replace(session, "/kio-fuse/");
+}
+
 QString NameOnMountedShare(const QString& name)
 {
+    static const QRegularExpression onKde("^(.*/kio-fuse-[^/]+)/(\\w+)/(.+)");
+    if (const auto parts = onKde.match(name); parts.hasMatch() && !LookAt(parts.captured(1))) {
+        const QString place = QString::fromLatin1(NativeName(parts.captured(3)).toPercentEncoding("/@:"));
+        const QString made = AskKde(parts.captured(2) + "://" + place);
+        return made.isEmpty() ? name : made;
+    }
     static const QStringList schemes { "afp", "dav", "davs", "fish", "mtp", "nfs", "sftp", "smb", "webdav", "webdavs" };
     const QUrl address(name);
     if (!IsWebAddress(name) || !schemes.contains(address.scheme()))

@@ -157,9 +157,10 @@ static bool HasFiles(const QString& folder)
 // where the file's neighbours are, its disk is there.
 bool IsOfAbsentDisk(const QString& name)
 {
-    const QString shares = "/gvfs/"; // each of them is a folder in there
-    if (const qsizetype share = name.indexOf(shares); share >= 0)
-        return !LookAt(name.section(u'/', 0, name.first(share + shares.size()).count(u'/')));
+    for (const QString shares : { "/gvfs/", "/kio-fuse-" }) { // each of them is a folder in there, or all are in one
+        if (const qsizetype share = name.indexOf(shares); share >= 0)
+            return !LookAt(name.section(u'/', 0, name.first(share + shares.size()).count(u'/')));
+    }
     for (const QString place : { "/media", "/run/media", "/mnt" }) {
         if (!name.startsWith(place + u'/'))
             continue;

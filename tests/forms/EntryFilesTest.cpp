@@ -75,11 +75,13 @@ TEST_F(EntryFiles, OfADiskThatIsAwayAreNotMissing)
     bench.Player.Albums = &albums;
     const QString there = QDir::homePath() + "/a.mp3", away = "/media/nobody/NO-STICK/b.mp3";
     const QString share = "/run/user/1/gvfs/smb-share:server=none,share=music/c.mp3";
+    const QString kde = "/run/user/1/kio-fuse-abcdef/smb/none/music/e.mp3"; // of an earlier session
     ASSERT_TRUE(WriteFile(there, "x"));
     TPlayList& list = *bench.Player.PlayList;
-    list.AddEntries({ { there }, { away }, { share }, { QDir::homePath() + "/gone/d.mp3" } });
+    list.AddEntries({ { there }, { away }, { share }, { kde }, { QDir::homePath() + "/gone/d.mp3" } });
     RemoveMissingEntries(bench.Player);
-    ASSERT_TRUE(Until([&] { return list.Count() == 3; }));
+    ASSERT_TRUE(Until([&] { return list.Count() == 4; }));
     EXPECT_EQ(list.IndexOfFile(away), 1);
     EXPECT_EQ(list.IndexOfFile(share), 2);
+    EXPECT_EQ(list.IndexOfFile(kde), 3);
 }
