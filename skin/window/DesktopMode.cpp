@@ -9,6 +9,7 @@
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/WindowFrame.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -32,6 +33,8 @@ void TDesktopMode::EnterDesktopMode()
 {
     if (isOn || !player.Now.HasPicture)
         return;
+    if (player.Frame->IsMinimumSize()) // a picture without a height would be seen nowhere
+        player.Frame->ToggleMiniSize();
     if (!ground) {
         ground = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint);
         ground->setObjectName("DesktopGround");

@@ -470,6 +470,18 @@ TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
     EXPECT_FALSE(form.isVisible());
 }
 
+TEST_F(Window, AFilmInAFoldedWindowIsSeenOnTheDesktop)
+{
+    player.Frame->ToggleMiniSize();
+    ASSERT_TRUE(Until([&] { return player.Frame->IsMinimumSize(); }));
+    player.Frame->Desktop().EnterDesktopMode();
+    const auto isGround = [](const QWidget* window) { return window->objectName() == u"DesktopGround"; };
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto ground = std::ranges::find_if(windows, isGround);
+    ASSERT_NE(ground, windows.end());
+    EXPECT_GT((*ground)->height(), 100);
+}
+
 TEST_F(Window, EscBringsTheFilmBackFromTheDesktop)
 {
     player.Frame->Desktop().EnterDesktopMode();
