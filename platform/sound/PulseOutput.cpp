@@ -198,12 +198,13 @@ private:
         Write(std::vector<float>(format.Channels()));
     }
 
-    // Another sink plays while it is missing. When it comes, the server hands the sound over.
+    // Another sink plays while it is missing. When it comes, a new stream is opened there. The server could hand the
+    // old one over, but would keep all later sound of the player there too, also when no sink is chosen any more.
     void AwaitChosenSink()
     {
         const auto look = [](pa_context* context, pa_subscription_event_type_t event, uint32_t number, void* itself) {
             if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_NEW)
-                Forget(pa_context_get_sink_info_by_index(context, number, MoveIfChosen, itself));
+                Forget(pa_context_get_sink_info_by_index(context, number, ReturnIfChosen, itself));
         };
         if (chosen.isEmpty() || format.coding != SoundCoding::Floats)
             return;
@@ -211,14 +212,17 @@ private:
         Forget(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SINK, nullptr, nullptr));
     }
 
-    static void MoveIfChosen(pa_context* context, const pa_sink_info* about, int, void* itself)
+    static void ReturnIfChosen(pa_context*, const pa_sink_info* about, int, void* itself)
     {
         auto& its = *static_cast<PulseStream*>(itself);
-        if (!about || its.chosen != about->name || !its.clock)
+        if (!about || its.chosen != about->name)
             return;
+        its.CloseStream();
+        its.clock.reset();
+        its.isAwake = false;
+        its.takenBack = 0;
+        its.sink = its.chosen;
         its.sinkSpeakers = SpeakersOf(about->channel_map);
-        const uint32_t number = pa_stream_get_index(its.stream);
-        Forget(pa_context_move_sink_input_by_index(context, number, about->index, nullptr, nullptr));
     }
 
     // The desktop hands the sound over to another sink. Only one with more speakers is worth a new stream, and only

@@ -181,8 +181,9 @@ TEST_F(SoundServerTest, ASinkThatComesBackGetsItsStreamBack)
         return Shell("pactl list short sinks | grep \"^$(pactl list short sink-inputs | cut -f2)\\b\" | cut -f2")
             .trimmed();
     };
+    Shell("pactl load-module module-stream-restore");
     Result result = E_FAIL;
-    const auto stream = SoundStream::Open("pulse:late", {}, result);
+    auto stream = SoundStream::Open("pulse:late", {}, result);
     EXPECT_TRUE(Soon([&] { return sinkOfStream() == "two"; }));
     for (int time = 0; time < 2; time++) {
         const QByteArray module = Shell("pactl load-module module-null-sink sink_name=late").trimmed();
@@ -191,7 +192,14 @@ TEST_F(SoundServerTest, ASinkThatComesBackGetsItsStreamBack)
         Shell("pactl unload-module " + module);
         EXPECT_TRUE(Soon([&] { return sinkOfStream() == "two"; })) << time;
     }
+
+    Shell("pactl load-module module-null-sink sink_name=late");
+    EXPECT_TRUE(Soon([&] { return sinkOfStream() == "late"; }));
     CloseSoundDevice("pulse:late");
+    stream = SoundStream::Open({}, {}, result);
+    EXPECT_TRUE(Soon([&] { return !sinkOfStream().isEmpty(); }));
+    EXPECT_EQ(sinkOfStream(), "two") << "the server mustn't think that all sound of the player belongs there";
+    CloseSoundDevice({});
 }
 
 TEST_F(SoundServerTest, NobodyWaitsForOneThatHasStopped)
