@@ -25,6 +25,15 @@ bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
     return !(context.iformat->flags & AVFMT_NOTIMESTAMPS) && stream.codecpar->codec_id != AV_CODEC_ID_DVVIDEO;
 }
 
+// Some programs state the rate of plain sound in WAV files of ADPCM, and libavformat seeks by that.
+void MendRate(AVCodecParameters& sound)
+{
+    if (sound.codec_id != AV_CODEC_ID_ADPCM_IMA_WAV && sound.codec_id != AV_CODEC_ID_ADPCM_MS)
+        return;
+    if (const int samples = av_get_audio_frame_duration2(&sound, sound.block_align); samples > 0)
+        sound.bit_rate = int64_t(sound.block_align) * 8 * sound.sample_rate / samples;
+}
+
 std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
 {
     if (film->Is("hls") || film->Is("dash"))
@@ -65,6 +74,8 @@ Container::Container(std::unique_ptr<OpenedFilm> film)
     for (AVStream* stream : Streams()) {
         if (!IsRateMeasured(*context, *stream))
             stream->avg_frame_rate = av_guess_frame_rate(context, stream, nullptr);
+        if (source->Is("wav"))
+            MendRate(*stream->codecpar);
     }
     const bool isAtHand = source->AreAtHand && source->Reader->CanSeek();
     if (context->duration == AV_NOPTS_VALUE && isAtHand && source->Is("matroska") && context->nb_streams > 0) {

@@ -87,6 +87,21 @@ TEST(Container, PlaysAllOfAWavFileWhoseLengthDoesNotFitItsHeader)
     EXPECT_TRUE(container->Read());
 }
 
+// Some programs state the rate of plain sound there.
+TEST(Container, FindsItsPlaceInAWavFileOfPackedSoundWithAWrongRate)
+{
+    for (const char* codec : { "adpcm_ima_wav", "adpcm_ms" }) {
+        const QString name = Media(QString(codec) + ".wav", QString("-f lavfi -i sine=r=8000:d=80 -c:a ") + codec);
+        const auto container = OpenOnDisk(name);
+        ASSERT_TRUE(container) << codec;
+        container->Select({ 0 });
+        EXPECT_EQ(container->Seek(60 * second).value_or(0) / second, 59) << codec;
+        const PacketPtr packet = container->Read();
+        ASSERT_TRUE(packet) << codec;
+        EXPECT_NEAR(double(packet->pos) / double(QFileInfo(name).size()), 0.75, 0.01) << codec;
+    }
+}
+
 TEST(Container, WaitsForTheRestOfAPictureThatIsBeingWritten)
 {
     const auto sizes = [](Container& film) {
