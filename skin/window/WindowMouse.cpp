@@ -7,6 +7,7 @@
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "platform/window/SizeMove.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/GeometryOptions.h"
@@ -81,10 +82,12 @@ void TWindowMouse::AcceptDrops()
     auto* target = new TURLDragDrop(*player.Window);
     target->TakesText = [this] { return bool(player.Options<TCommandOptions>().AdvancedDragDrop); };
     target->OnDrop = [this](const QStringList& names, Qt::KeyboardModifiers held) {
-        if (held & Qt::AltModifier)
+        if (held & Qt::AltModifier) {
             player.Queue->Add(names);
-        else
+        } else {
+            BringToFront(*player.Window); // it may go to a place beneath the file manager for what it opens
             player.Queue->Open({ names });
+        }
     };
 }
 
