@@ -59,7 +59,9 @@ void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, cons
     QStringList kept;
     for (const QString& name : std::as_const(names)) {
         const bool isPoster = IsPhoto(name) && IsPoster(name); // between songs it would be a silence
-        if (hasMedia && (isPoster || IsArchiveOfOthers(name, lists)))
+        // Phones keep such photos and stickers among the films. Many machines have no decoder for them.
+        const bool isOddPhoto = IsOfTypes(name, "AVIF;HEIC;HEIF;WEBP");
+        if (hasMedia && (isPoster || isOddPhoto || IsArchiveOfOthers(name, lists)))
             continue;
         const bool isKnown = IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask) || IsPhoto(name)
             || IsOfTypes(name, subtitleTypes) || IsPlaylistFile(name, true, lists) || MayBeDiscImage(name)

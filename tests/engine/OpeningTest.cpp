@@ -535,8 +535,8 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
     const QString page = Text("downloads/Visit.html", "<html>");
     const QStringList others { Text("downloads/CV.pdf", "%PDF-1.4"), Text("downloads/a.torrent", "d4:infod"),
         Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"),
-        Text("downloads/Folder.jpg", "a cover"), Text("downloads/Thumbs.db", "\xd0\xcf\x11\xe0"),
-        Text("downloads/desktop.ini", "[.ShellClassInfo]"), page };
+        Text("downloads/Folder.jpg", "a cover"), Text("downloads/IMG_1.HEIC", "a phone's photo"),
+        Text("downloads/Thumbs.db", "\xd0\xcf\x11\xe0"), Text("downloads/desktop.ini", "[.ShellClassInfo]"), page };
     Bench bench;
     TOpenQueue queue(bench.Player);
     queue.Open({ QStringList { film, unnamed, toy, Folder() + "/downloads/z.zip" } + others });
