@@ -5,10 +5,18 @@
 #include "commands/ShortCut.h"
 #include "platform/window/Keyboard.h"
 
+#include <QGuiApplication>
+
 TGlobalHotkeys::TGlobalHotkeys(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)
 {
+    // Another window of the player may have held them, and be closed by now.
+    QObject::connect(
+        qGuiApp, &QGuiApplication::applicationStateChanged, &listening, [this](Qt::ApplicationState state) {
+            if (state == Qt::ApplicationActive && hotKeys && !hotKeys->HasAll())
+                RegisterGlobalHotkeys();
+        });
 }
 
 TGlobalHotkeys::~TGlobalHotkeys() = default;

@@ -4,6 +4,8 @@
 
 #include "engine/Player.h"
 
+#include <QObject>
+
 #include <memory>
 
 class HotKeys;
@@ -20,4 +22,5 @@ private:
 
     TPlayer& player;
     std::unique_ptr<HotKeys> hotKeys;
+    QObject listening; // ends first
 };

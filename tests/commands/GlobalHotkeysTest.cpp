@@ -7,6 +7,8 @@
 
 #include "tests/XServer.h"
 
+#include <QGuiApplication>
+
 using GlobalHotkeys = FreshMachine;
 
 TEST_F(GlobalHotkeys, WorkWithAnyLockAndLayoutUntilTheyAreSwitchedOff)
@@ -23,8 +25,12 @@ TEST_F(GlobalHotkeys, WorkWithAnyLockAndLayoutUntilTheyAreSwitchedOff)
     list.WriteInteger("Gone", TextToShortCut(u"F5"));
     list.WriteInteger("Mute", TextToShortCut(u"Ctrl+Alt+M"));
     player.Options<TCommandOptions>().UseGlobalHotkey.Set(true);
+    auto earlierWindow = std::make_unique<TGlobalHotkeys>(player);
+    earlierWindow->RegisterGlobalHotkeys();
     TGlobalHotkeys hotkeys(player);
     hotkeys.RegisterGlobalHotkeys();
+    earlierWindow.reset();
+    emit qGuiApp->applicationStateChanged(Qt::ApplicationActive);
 
     const QString press = "37+64+58"; // the codes of Ctrl, Alt and the key that is M on a US keyboard
     Shell("xdotool key F5 58 " + press + " Num_Lock " + press);
