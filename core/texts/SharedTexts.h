@@ -38,7 +38,8 @@ inline constexpr TMessage OnlineCodecSearchUrl { "OnlineCodecSearchUrl",
 
 // Problems.
 inline constexpr TMessage DontOpenFile { "DontOpenFile", "파일을 열 수 없습니다." };
-inline constexpr TMessage ErrorMessage2 { "ErrorMessage2", "파일이 없습니다. 지워졌거나 옮겨졌을 수 있습니다." };
+inline constexpr TMessage ErrorMessage2 { "ErrorMessage2",
+    "파일이 없습니다. 지워졌거나 옮겨졌거나, 디스크나 공유 폴더가 연결되지 않았을 수 있습니다." };
 inline constexpr TMessage ClosedFolderMsg { "ClosedFolderMsg", "이 폴더를 읽을 권한이 없습니다." };
 inline constexpr TMessage DontConnectVideo { "DontConnectVideo", "영상을 화면에 표시할 수 없습니다." };
 inline constexpr TMessage DontFindWDMVideo { "DontFindWDMVideo", "TV나 캡처 장치의 영상을 쓸 수 없습니다." };
