@@ -70,10 +70,14 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         container->BeginWith(song.firstStart);
     std::vector<Chapter> chapters = ReadNames();
     qualities = container->OfferedQualities();
-    isQualityChosen = hasBegun = false;
+    isQualityChosen = false;
+    const auto streams = container->Streams();
+    hasBegun = std::ranges::all_of(streams, [](const AVStream* stream) { // then one that comes later is all there is
+        return stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO || IsUnread(*stream);
+    });
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
-    for (const AVStream* stream : container->Streams()) {
+    for (const AVStream* stream : streams) {
         const auto types = TypesOf(*stream);
         if (types.empty())
             continue;

@@ -86,7 +86,8 @@ protected:
     };
     std::map<int, PlayedSound> playedSounds; // by their streams, where the qualities have sound of their own
 
-    std::atomic<bool> hasBegun { false }; // until then nothing is to be wired to a sound that was only announced
+    // Until then nothing is to be wired to a sound that was only announced, unless there is no other.
+    std::atomic<bool> hasBegun { false };
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock

@@ -208,3 +208,16 @@ TEST(TrackChoice, ALanguageThatIsOnlyAnnouncedLeavesTheFilmItsSound)
     ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
     EXPECT_EQ(ChosenSound(bench), 0);
 }
+
+// Its channels are unknown by then.
+TEST(TrackChoice, AFilmsOnlySoundMayBeginLate)
+{
+    const QString film = Media("choice/late.ts",
+        "-f lavfi -i testsrc=s=64x36:r=25:d=2 -itsoffset 1 -f lavfi -i sine=d=1 -map 0 -map 1 -c:v libx264 -b:v 100M"
+        " -minrate 100M -maxrate 100M -bufsize 6M -x264-params nal-hrd=cbr -c:a eac3");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.Playback->SoundTracks().size(), 1u);
+    EXPECT_TRUE(bench.Reports.isEmpty());
+}
