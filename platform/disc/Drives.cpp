@@ -6,12 +6,15 @@
 
 #include <array>
 #include <memory>
+#include <mutex>
 
 #include <mntent.h>
 #include <sys/stat.h>
 
 QStringList DiscDrives()
 {
+    static std::mutex oneAtATime; // the library reads the mounts into memory that all threads share
+    const std::lock_guard hold(oneAtATime);
     const std::unique_ptr<char*, void (*)(char**)> devices(cdio_get_devices(DRIVER_DEVICE), cdio_free_device_list);
     QStringList names;
     for (char** device = devices.get(); device && *device; device++)
