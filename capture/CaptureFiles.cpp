@@ -79,7 +79,7 @@ QString TitleOfMedia(const QString& fileName)
         return SafeFileName(WithExtension(NameInFolder(fileName), u""));
     static const QRegularExpression port("^([^/]*//[^/]*):[0-9]+(?=/|$)");
     const QString title = WithExtension(AddressWithoutPassword(fileName).replace(port, "\\1"), u"");
-    return SafeFileName(title.mid(std::max(title.lastIndexOf(u':'), title.lastIndexOf(u'\\')) + 1));
+    return SafeFileName(WithoutCodes(title.mid(std::max(title.lastIndexOf(u':'), title.lastIndexOf(u'\\')) + 1)));
 }
 
 QString NameOfItem(const TPlayer& player)

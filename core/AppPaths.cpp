@@ -3,6 +3,8 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QUrl>
+
 QString MakeAppRelativePath(const QString& path)
 {
     for (const QString& folder : { ShippedFolder(), UserFolder() }) {
@@ -23,4 +25,10 @@ QString ExpandAppRelativePath(const QString& path)
     return found.isEmpty() ? name : found;
 }
 
-QString DisplayNameOfPath(const QString& path) { return IsWebAddress(path) ? ReadableNames(path) : NameInFolder(path); }
+QString DisplayNameOfPath(const QString& path)
+{
+    if (!IsWebAddress(path))
+        return NameInFolder(path);
+    const QString readable = path.contains(u'%') ? QUrl(path).toDisplayString() : QString(); // empty: it can't be read
+    return ReadableNames(readable.isEmpty() ? path : readable);
+}

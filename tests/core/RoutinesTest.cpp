@@ -59,6 +59,7 @@ TEST_F(PlayerFolders, PathsOfThePlayersOwnFilesMoveWithIt)
 
     EXPECT_EQ(DisplayNameOfPath("/films/a:b\\c.mkv"), "a:b\\c.mkv");
     EXPECT_EQ(DisplayNameOfPath("http://radio.example/a.m3u"), "http://radio.example/a.m3u");
+    EXPECT_EQ(DisplayNameOfPath("http://me:a%2Fb@host/%EB%B0%94%EB%8B%A4%20%0A.mp4"), "http://me@host/바다 %0A.mp4");
 }
 
 TEST_F(PlayerFolders, ALocaleWithoutAFileGetsEnglish)
