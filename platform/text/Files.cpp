@@ -94,8 +94,10 @@ bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
     Descriptor file(open(temporary.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode ? mode : 0666));
     if (file < 0)
         return false;
-    if (mode)
-        fchmod(file, mode); // whatever new files may be; some file systems have no permissions
+    if (mode) { // whatever new files may be; some file systems have no permissions
+        std::ignore = fchown(file, uid_t(-1), old.st_gid); // else who shares the file by its group couldn't write it
+        fchmod(file, mode);
+    }
     if (WriteAll(file, bytes) && fsync(file) == 0 && file.Close()
         && rename(temporary.constData(), target.constData()) == 0)
         return true;
@@ -103,6 +105,20 @@ bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
     unlink(temporary.constData());
     errno = error;
     return false;
+}
+
+// A folder may forbid to replace a file that may be written, as where people share it and each may only delete their
+// own. The room is taken first, so that a full disk leaves the old text.
+bool WriteInPlace(const QByteArray& target, QByteArrayView bytes)
+{
+    const int refusal = errno;
+    const Descriptor file(open(target.constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+    if (file < 0) {
+        errno = refusal;
+        return false;
+    }
+    errno = posix_fallocate(file, 0, std::max<off_t>(bytes.size(), 1));
+    return errno == 0 && WriteAll(file, bytes) && ftruncate(file, bytes.size()) == 0 && fsync(file) == 0;
 }
 
 } // namespace
@@ -293,7 +309,8 @@ std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost)
 
 bool WriteFile(const QString& name, QByteArrayView bytes, QString* error)
 {
-    if (ReplaceFile(BehindLinks(SystemName(name)), bytes))
+    const QByteArray target = BehindLinks(SystemName(name));
+    if (ReplaceFile(target, bytes) || ((errno == EACCES || errno == EPERM) && WriteInPlace(target, bytes)))
         return true;
     if (error)
         *error = name + ": " + qt_error_string(errno);

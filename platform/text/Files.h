@@ -35,7 +35,8 @@ QString FindIgnoringCase(const QString& name);
 bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode);
 std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost = 64 << 20); // none: missing or larger
 
-// Writes a temporary file beside it and renames that, so a reader sees the old one or the new one.
+// Writes a temporary file beside it and renames that, so a reader sees the old one or the new one. Where the folder
+// refuses that, the file itself is written.
 bool WriteFile(const QString& name, QByteArrayView bytes, QString* error = nullptr);
 void RemoveUnfinished(const QString& name); // temporary files of this one that a killed program left
 

@@ -105,6 +105,26 @@ TEST_F(Files, WritingKeepsLinksAndPermissionsAndLeavesNothingBehind)
     EXPECT_EQ(ListFolder(folder).size(), 3u);
 }
 
+TEST_F(Files, AFileThatMayBeWrittenIsAlsoWrittenWhereItsFolderMayNot)
+{
+    const QString list = folder + "evening.m3u", other = folder + "other.m3u";
+    for (const QString& name : { list, other })
+        ASSERT_TRUE(WriteFile(name, "the old text"));
+    ASSERT_EQ(chmod(NativeName(list), 0666) + chmod(NativeName(other), 0444) + chmod(NativeName(folder), 0555), 0);
+    const uid_t person = geteuid();
+    const auto restore = qScopeGuard([&] { EXPECT_EQ(seteuid(person) + chmod(NativeName(folder), 0700), 0); });
+    if (person == 0) { // who may write everywhere
+        constexpr uid_t nobody = 65534;
+        ASSERT_EQ(chmod(NativeName(QDir::tempPath()), 0711) + seteuid(nobody), 0);
+    }
+    EXPECT_TRUE(WriteFile(list, "new"));
+    EXPECT_EQ(ReadFile(list), "new");
+    for (const QString& name : { other, folder + "missing.m3u" }) {
+        EXPECT_FALSE(WriteFile(name, "new"));
+        EXPECT_EQ(errno, EACCES) << qPrintable(name);
+    }
+}
+
 TEST_F(Files, NothingIsOverwrittenOrMixedUp)
 {
     ASSERT_TRUE(WriteFile(folder + "a", "a"));
