@@ -40,10 +40,8 @@ QStringList FindMatches(const QString& pattern)
 QStringList FindNames(const QStringList& names)
 {
     QStringList found;
-    for (const QString& given : names) {
-        const QString name = NameOnMountedShare(given);
+    for (const QString& name : NamesOnMountedShares(names))
         found += IsWebAddress(name) ? QStringList(name) : FindMatches(name);
-    }
     if (found.isEmpty())
         found = names.first(std::min<qsizetype>(names.size(), 1));
     std::stable_sort(found.begin(), found.end(),

@@ -72,3 +72,23 @@ QString NameOnMountedShare(const QString& name)
     const QString made = AskKde(name);
     return made.isEmpty() ? name : made;
 }
+
+// KDE takes up to half a second for each answer, so it is only asked for the first file of a folder.
+QStringList NamesOnMountedShares(const QStringList& names)
+{
+    QMap<QString, QString> folders; // where those of the names are
+    QStringList found;
+    for (const QString& name : names) {
+        const QString folder = FolderOfFile(name), inside = NameInFolder(name);
+        if (const QString place = folders.value(folder); !place.isEmpty()) {
+            found += place + (IsWebAddress(name) ? WithoutCodes(inside) : inside);
+            continue;
+        }
+        found += NameOnMountedShare(name);
+        if (found.back() != name && names.size() > 1) {
+            folders[folder] = FolderOfFile(found.back());
+            NamesIn(folders[folder]); // else the share is asked anew for each file that is looked at
+        }
+    }
+    return found;
+}

@@ -125,8 +125,7 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
     TPlayList& list = *player.PlayList;
     const auto find = [found, names, how, lists = list.Settings()] {
         std::vector<TPlayListEntry> photos;
-        for (const QString& given : names) {
-            const QString name = NameOnMountedShare(given);
+        for (const QString& name : NamesOnMountedShares(names)) {
             if (auto several = EntriesOfName(name, lists))
                 std::ranges::move(*several, std::back_inserter(found->Placed));
             else if (how == TAdding::Chosen)

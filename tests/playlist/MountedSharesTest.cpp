@@ -31,5 +31,9 @@ TEST(MountedShares, AddressesOfFileManagersLeadToTheDesktopsFolders)
     };
     for (const auto& each : cases)
         EXPECT_EQ(NameOnMountedShare(each.Address), each.Found.isEmpty() ? each.Address : each.Found);
+    const QStringList album { "sftp://cellar:22022/a%20b/1.mp3", "/a%20b/1.mp3",
+        "sftp://cellar:22022/a%20b/100%25.mp3" };
+    const QString found = shares + ssh + "/a b/";
+    EXPECT_EQ(NamesOnMountedShares(album), QStringList({ found + "1.mp3", album[1], found + "100%.mp3" }));
     QDir(shares).removeRecursively();
 }
