@@ -50,8 +50,12 @@ void NextTrack(TPlayer& player)
 
 TMenuNode::TRows TrackRows(TPlayer& player)
 {
+    TMenuNode::TRows rows = DvdSoundRows(player); // sought here as well as under "DVD"
+    if (!rows.empty()) {
+        rows.push_back(Line());
+        return rows;
+    }
     const auto tracks = player.Playback->SoundTracks();
-    TMenuNode::TRows rows;
     if (tracks.size() < 2)
         return rows;
     for (int index = 0; const TSoundTrack& track : tracks) {
@@ -66,7 +70,9 @@ TMenuNode::TRows TrackRows(TPlayer& player)
 
 TMenuNode AudioSelectMenu(TPlayer& player)
 {
-    const auto hasSeveral = [&player] { return player.Playback->SoundTracks().size() > 1; };
+    const auto hasSeveral = [&player] {
+        return DvdSoundRows(player).size() > 1 || player.Playback->SoundTracks().size() > 1;
+    };
     TMenuNode menu = Menu("AudioSelectMenu", "오디오 트랙",
         {
             Item("N374", "다음 오디오 트랙", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),

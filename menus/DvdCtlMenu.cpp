@@ -106,13 +106,6 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
     return rows;
 }
 
-TMenuNode::TRows SoundRows(TPlayer& player)
-{
-    const auto choose = [](DvdNavigator& disc, int index) { disc.ChooseSound(index); };
-    return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound, choose,
-        TMessage("DVDAudioSelectMsg", "오디오를 %s로 선택했습니다."));
-}
-
 // Choosing subtitles also switches them on.
 TMenuNode::TRows SubpictureRows(TPlayer& player)
 {
@@ -235,9 +228,16 @@ void SwitchSubpictures(TPlayer& player)
 
 } // namespace
 
+TMenuNode::TRows DvdSoundRows(TPlayer& player)
+{
+    const auto choose = [](DvdNavigator& disc, int index) { disc.ChooseSound(index); };
+    return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound, choose,
+        TMessage("DVDAudioSelectMsg", "오디오를 %s로 선택했습니다."));
+}
+
 bool NextSoundOfDisc(TPlayer& player)
 {
-    const TMenuNode::TRows rows = SoundRows(player);
+    const TMenuNode::TRows rows = DvdSoundRows(player);
     if (!rows.empty())
         rows[size_t(FindDvd(player)->CurrentSound() + 1) % rows.size()].Click();
     return !rows.empty();
@@ -282,7 +282,7 @@ TMenuNode DVDCtlMenu(TPlayer& player)
                     Line("N265"),
                     Listed([&player] { return SubpictureRows(player); }),
                 }),
-            ListMenu("DVD1", "오디오", [&player] { return SoundRows(player); }),
+            ListMenu("DVD1", "오디오", [&player] { return DvdSoundRows(player); }),
             ListMenu("N262", "앵글", [&player] { return AngleRows(player); }),
             ListMenu("N263", "타이틀과 챕터", [&player] { return TitleRows(player); }),
             Line(),

@@ -4,6 +4,7 @@
 
 TMenuNode DVDCtlMenu(TPlayer& player);
 std::vector<TMenuNode> DvdOpenRows(TPlayer& player); // of the menu that opens items
+TMenuNode::TRows DvdSoundRows(TPlayer& player);      // the sounds of the title that plays
 
 // For the keys that lead to the next sound and the next subtitles. False: no title of a disc plays that has any.
 bool NextSoundOfDisc(TPlayer& player);
