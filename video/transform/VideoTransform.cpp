@@ -421,7 +421,12 @@ void TVideoTransform::NewSegment(Time start, Time stop, double rate)
     frames = frameTime > 0 ? start / frameTime : 0;
 }
 
-void TVideoTransform::EndOfStream() { hasStreamEnded = true; }
+void TVideoTransform::EndOfStream()
+{
+    hasStreamEnded = true;
+    if (overlays->IsMoving()) // the last picture was no still yet when it asked for the next step
+        RedrawFrame();
+}
 
 void TVideoTransform::Reset()
 {

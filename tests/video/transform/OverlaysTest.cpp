@@ -153,6 +153,15 @@ TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSong)
     EXPECT_TRUE(Rig::Until([&] { return rig.Transform->RedrawFrame(), rig.Bytes() == flipped; }));
 }
 
+TEST(StillRepaint, AMessageGoesAlthoughNoPictureFollows)
+{
+    Rig rig;
+    rig.Open(Pattern());
+    rig.Transform->Overlays().DrawOsdText({ 100, 100 }, "The end", Qt::yellow);
+    (void)rig.Graph.Run();
+    EXPECT_TRUE(Rig::Until([&] { return !rig.Transform->Overlays().IsMoving(); }));
+}
+
 TEST(VideoTransform, AStepLeadsToTheNextPictureHoweverFarOffItIs)
 {
     Rig rig;
