@@ -26,6 +26,7 @@
 #include <QMenu>
 #include <QRegularExpression>
 #include <QShortcut>
+#include <QStandardPaths>
 #include <QStringListModel>
 #include <QTimer>
 #include <QToolButton>
@@ -68,6 +69,19 @@ bool ComposesLetters()
     const QLocale::Language language = QGuiApplication::inputMethod()->locale().language();
     return language == QLocale::Korean || language == QLocale::Japanese || language == QLocale::Chinese
         || language == QLocale::Vietnamese;
+}
+
+// Where films and songs usually are, as far as this person has such folders.
+QStringList MediaFolders()
+{
+    QStringList found;
+    for (const auto kind :
+        { QStandardPaths::DownloadLocation, QStandardPaths::MusicLocation, QStandardPaths::MoviesLocation }) {
+        const QString folder = QStandardPaths::writableLocation(kind);
+        if (folder != QDir::homePath() && LookAt(folder)) // one that was switched off is the home
+            found += folder;
+    }
+    return found;
 }
 
 // A name in another encoding is typed as it is read.
@@ -147,19 +161,29 @@ void TFileDialog::AddLists()
     places->setObjectName("Places");
     const int iconSize = style()->pixelMetric(QStyle::PM_SmallIconSize, nullptr, places);
     places->setIconSize({ iconSize, iconSize });
-    const auto add = [&](QStyle::StandardPixmap icon, const QString& caption, const QString& place) {
-        auto* item = new QListWidgetItem(style()->standardIcon(icon), ReadableNames(caption), places);
+    const auto add = [=, this](int row, QStyle::StandardPixmap icon, const QString& caption, const QString& place) {
+        auto* item = new QListWidgetItem(style()->standardIcon(icon), ReadableNames(caption));
         item->setData(Qt::UserRole, place);
+        places->insertItem(row, item);
     };
-    add(QStyle::SP_ComputerIcon, QFileSystemModel::tr("Computer"), "/");
-    add(QStyle::SP_DirHomeIcon, NameInFolder(QDir::homePath()), QDir::homePath());
+    add(0, QStyle::SP_ComputerIcon, QFileSystemModel::tr("Computer"), "/");
+    add(1, QStyle::SP_DirHomeIcon, NameInFolder(QDir::homePath()), QDir::homePath());
     for (const MountedDisc& disk : MountedDisks()) { // outer ones; few people know where they are mounted
         static constexpr QStringView outside[] = { u"/media/", u"/run/media/", u"/mnt/" };
         if (std::ranges::any_of(outside, [&](QStringView start) { return disk.Folder.startsWith(start); }))
-            add(QStyle::SP_DriveHDIcon, NameInFolder(disk.Folder), disk.Folder);
+            add(places->count(), QStyle::SP_DriveHDIcon, NameInFolder(disk.Folder), disk.Folder);
     }
-    const int widest = 12 * iconSize; // a disk without a name is called by its long number
-    places->setFixedWidth(std::min(places->sizeHintForColumn(0), widest) + 2 * Look::Margin);
+    const auto fit = [places, widest = 12 * iconSize] { // a disk without a name is called by its long number
+        places->setFixedWidth(std::min(places->sizeHintForColumn(0), widest) + 2 * Look::Margin);
+    };
+    fit();
+    // One of them may hang.
+    RunInBackground(this, MediaFolders, [=, this](const QStringList& folders) {
+        int row = 2; // below the home
+        for (const QString& folder : folders)
+            add(row++, QStyle::SP_DirIcon, NameInFolder(folder), folder);
+        fit();
+    });
     places->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(places, &QListWidget::itemClicked, this,
         [this](const QListWidgetItem* item) { GoTo(item->data(Qt::UserRole).toString()); });
