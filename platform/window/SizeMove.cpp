@@ -122,8 +122,10 @@ bool SizeMove::IsPutBack()
 void SizeMove::Follow(QPoint globalPosition)
 {
     if (window.isMaximized() || (fillsHalf && !byKeys)) { // only the window manager knows what it was before
-        if (!isHandedOver && (globalPosition - pressed).manhattanLength() >= QApplication::startDragDistance())
+        if (!isHandedOver && (globalPosition - pressed).manhattanLength() >= QApplication::startDragDistance()) {
             isHandedOver = LetManagerDrag(window, dragged, pressed);
+            fillsHalf &= isHandedOver; // some managers drag nothing
+        }
         return;
     }
     if (!byKeys && !isHandedOver) {
