@@ -2,6 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
 
 #include <climits>
 #include <random>
@@ -129,6 +130,9 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     Settle();
     for (TPlayListEntry& entry : added) {
         entry.Title = Shortened(entry.Title);
+        // Lists of others, and of earlier days, repeat the address as it is written.
+        if (entry.Title.contains(u'%') && IsWebAddress(entry.Title) && entry.Title == ReadableNames(entry.FileName))
+            entry.Title = DisplayNameOfPath(entry.FileName);
         const QString key = KeyOf(entry.FileName);
         if (TRow* listed = unique ? find(key) : nullptr) {
             listed->Entry.Played = listed->Entry.HadTurn = entry.Played;
