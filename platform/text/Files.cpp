@@ -356,5 +356,11 @@ bool MakeFolders(const QString& folder)
     if (parent == path || path.isEmpty() || (!parent.isEmpty() && !MakeFolders(parent)))
         return false;
     const mode_t mode = IsOfHome(path) ? 0700 : 0777;
-    return mkdir(SystemName(path).constData(), mode) == 0 || (errno == EEXIST && FolderExists(path));
+    if (mkdir(SystemName(path).constData(), mode) != 0)
+        return errno == EEXIST && FolderExists(path);
+    // Who starts the player as root in their own home, by "sudo -E", needs the folders later too.
+    struct stat above;
+    if (geteuid() == 0 && stat(SystemName(parent).constData(), &above) == 0)
+        std::ignore = lchown(SystemName(path).constData(), above.st_uid, gid_t(-1));
+    return true;
 }

@@ -69,6 +69,18 @@ TEST_F(Files, NobodyElseLooksIntoFoldersOfSettings)
     EXPECT_TRUE(othersMay("localized"));
 }
 
+TEST_F(Files, FoldersThatRootMakesInAPersonsOwnAreTheirs)
+{
+    constexpr uid_t person = 65534;
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root may";
+    ASSERT_EQ(chown(NativeName(folder), person, gid_t(-1)), 0);
+    ASSERT_TRUE(MakeFolders(folder + ".config/vantorel"));
+    struct stat found;
+    ASSERT_EQ(stat(NativeName(folder + ".config/vantorel"), &found), 0);
+    EXPECT_EQ(found.st_uid, person);
+}
+
 TEST_F(Files, CaseIsIgnoredOnlyWhereNothingIsExact)
 {
     ASSERT_TRUE(MakeFolders(folder + "Skins"));
