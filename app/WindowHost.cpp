@@ -4,6 +4,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/ScreenMessages.h"
 #include "core/AppPaths.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Errand.h"
 #include "engine/GraphReport.h"
 #include "engine/Player.h"
@@ -56,7 +57,9 @@ void TWindowHost::ShowLoss(const QString& text)
 
 void TWindowHost::ShowReport(const TGraphReport& why)
 {
-    if (!SaysOverPicture(DisplayNameOfPath(why.FileName) + '\n' + why.Sentence))
+    const bool leavesWhyOpen = why.Sentence == Texts::DontOpenFile.Text();
+    const QString reason = leavesWhyOpen ? '\n' + why.ErrorText.section('\n', 0, 0) : QString();
+    if (!SaysOverPicture(DisplayNameOfPath(why.FileName) + '\n' + why.Sentence + reason))
         player.Information->ShowReport(why);
 }
 
