@@ -24,20 +24,25 @@ namespace {
 
 constexpr long asPager = 2; // a program that asks for itself may be refused
 
-void Ask(QWidget& window, const char* request, long first, const char* second = nullptr)
+void Ask(Window window, const char* request, long first, const char* second = nullptr)
 {
     Display* display = ServerConnection();
     if (!display)
         return;
     XEvent event {};
     event.xclient.type = ClientMessage;
-    event.xclient.window = window.winId();
+    event.xclient.window = window;
     event.xclient.message_type = XInternAtom(display, request, False);
     event.xclient.format = 32;
     event.xclient.data.l[0] = first;
     event.xclient.data.l[1] = second ? long(XInternAtom(display, second, False)) : 0;
     XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
     XFlush(display);
+}
+
+void Ask(const QWidget& window, const char* request, long first, const char* second = nullptr)
+{
+    Ask(window.winId(), request, first, second);
 }
 
 bool IsSupported(const char* request)
@@ -230,6 +235,15 @@ void EndFullScreenFirst(QWidget& window)
 {
     if (IsGnome())
         Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN");
+}
+
+void LeaveKeysWhile(const QWidget& window, const std::function<void()>& fillsScreen)
+{
+    const bool takesKeys = window.isVisible() && IsSupported("_OB_VERSION");
+    const auto active = takesKeys ? ActiveWindow() : std::vector<unsigned long>();
+    fillsScreen();
+    if (!active.empty() && active[0] != None && !QWidget::find(active[0]))
+        Ask(active[0], "_NET_ACTIVE_WINDOW", asPager);
 }
 
 void KeepLooksAsItAppears(QWidget& window)

@@ -4,6 +4,7 @@
 #include <QList>
 #include <QRect>
 
+#include <functional>
 #include <optional>
 
 class QScreen;
@@ -24,6 +25,10 @@ void HideForGood(QWidget& window);          // before it is destroyed; elsewhere
 // For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
 // which GNOME forgets the place from before. Elsewhere it does nothing.
 void EndFullScreenFirst(QWidget& window);
+
+// Openbox gives the keys to whatever becomes full screen. When nobody asked for that, a person may be typing in another
+// program, which keeps them then. Elsewhere it only does what it is given.
+void LeaveKeysWhile(const QWidget& window, const std::function<void()>& fillsScreen);
 
 // One in the tray, which the toolkit would bring back. KWin maximises whatever appears as large as the screen.
 void PlaceHidden(QWidget& window, const QRect& place);

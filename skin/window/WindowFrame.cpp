@@ -108,7 +108,7 @@ void TWindowFrame::JoinSkin()
 {
     skin.SetWindowState = [this](Qt::WindowStates state) {
         if (state & Qt::WindowFullScreen)
-            EnterFullScreen(layout.FullScreenKind());
+            LeaveKeysWhile(window, [this] { EnterFullScreen(layout.FullScreenKind()); });
         else if (state & Qt::WindowMaximized)
             Maximise();
         else
@@ -530,7 +530,7 @@ void TWindowFrame::ApplyPlayScreenSize()
     if (options.StartCenterSize)
         CenterOnWorkArea();
     if (fillsScreen)
-        EnterFullScreen(kind);
+        LeaveKeysWhile(window, [this, kind] { EnterFullScreen(kind); });
     else if (mode == TWindowOptions::MaximisedWindow)
         Maximise();
 }
