@@ -113,12 +113,17 @@ bool WriteInPlace(const QByteArray& target, QByteArrayView bytes)
 {
     const int refusal = errno;
     const Descriptor file(open(target.constData(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
-    if (file < 0) {
+    struct stat old;
+    if (file < 0 || fstat(file, &old) != 0) {
         errno = refusal;
         return false;
     }
-    errno = posix_fallocate(file, 0, std::max<off_t>(bytes.size(), 1));
-    return errno == 0 && WriteAll(file, bytes) && ftruncate(file, bytes.size()) == 0 && fsync(file) == 0;
+    if (const int lack = posix_fallocate(file, 0, std::max<off_t>(bytes.size(), 1))) {
+        std::ignore = ftruncate(file, old.st_size); // some file systems take what is left
+        errno = lack;
+        return false;
+    }
+    return WriteAll(file, bytes) && ftruncate(file, bytes.size()) == 0 && fsync(file) == 0;
 }
 
 } // namespace
