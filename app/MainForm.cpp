@@ -17,6 +17,7 @@
 #include "engine/discs/DvdOpening.h"
 #include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/OpenDialog.h"
+#include "forms/tools/PowerOff.h"
 #include "forms/tools/VerCheckForm.h"
 #include "forms/tools/VideoRenSelForm.h"
 #include "menus/MainMenu.h"
@@ -368,7 +369,8 @@ void TMainForm::ForgetUpdate()
 
 void TMainForm::ItemOpened()
 {
-    CloseProblemBox(); // it was about another item
+    CloseProblemBox();     // it was about another item
+    CancelShutdown(*this); // somebody wants to see one more
     skin.UpdateLayout(false);
     const bool isAway = (isMinimized() && !IsOnOtherWorkspace(*this)) || tray.HasWindow();
     // The next episode would take the keys from whoever writes in another program meanwhile.

@@ -42,3 +42,9 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     dialog->setWindowFlag(Qt::WindowStaysOnTopHint); // or the work in another program would be lost unwarned
     dialog->Show();
 }
+
+void CancelShutdown(const QWidget& owner)
+{
+    if (auto* prompt = owner.findChild<QDialog*>("PromptShutSystemForm"))
+        prompt->reject();
+}

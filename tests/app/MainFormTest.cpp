@@ -382,6 +382,11 @@ TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
     QDialog* prompt = nullptr;
     EXPECT_TRUE(Until([&] { return (prompt = window->findChild<QDialog*>("PromptShutSystemForm")) != nullptr; }));
     EXPECT_FALSE(isOff);
+
+    window->Player().Opening->PlayEntry(song); // somebody wants one more
+    EXPECT_TRUE(Until([&] { return !window->findChild<QDialog*>("PromptShutSystemForm"); }));
+    EXPECT_TRUE(Until([&] { return (prompt = window->findChild<QDialog*>("PromptShutSystemForm")) != nullptr; }));
+    EXPECT_FALSE(isOff);
     if (prompt)
         prompt->accept();
     EXPECT_TRUE(isOff);
