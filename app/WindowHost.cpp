@@ -7,6 +7,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/Errand.h"
 #include "engine/GraphReport.h"
+#include "engine/Opening.h"
 #include "engine/Player.h"
 #include "forms/information/Information.h"
 #include "forms/tools/PowerOff.h"
@@ -77,7 +78,7 @@ void TWindowHost::CloseProgram(bool powerOff)
         window.close();
         return;
     }
-    if (!player.Now.FileName.isEmpty())
+    if (!player.Now.FileName.isEmpty() || player.Opening->IsRetrying()) // else the next song would end the question
         player.Menus->Click("CloseMenu");
     ShutdownAfterPrompt(window, [this] { window.close(); });
 }
