@@ -95,7 +95,8 @@ bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
     if (file < 0)
         return false;
     if (mode) { // whatever new files may be; some file systems have no permissions
-        std::ignore = fchown(file, uid_t(-1), old.st_gid); // else who shares the file by its group couldn't write it
+        // Else who shares the file by its group couldn't write it, nor its owner after a start as root.
+        std::ignore = fchown(file, geteuid() == 0 ? old.st_uid : uid_t(-1), old.st_gid);
         fchmod(file, mode);
     }
     if (WriteAll(file, bytes) && fsync(file) == 0 && file.Close()
