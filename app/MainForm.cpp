@@ -371,10 +371,10 @@ void TMainForm::ItemOpened()
 {
     CloseProblemBox();     // it was about another item
     CancelShutdown(*this); // somebody wants to see one more
+    // The next episode would take the keys from whoever writes in another program meanwhile.
+    const bool hasFollowed = frame.LeavesKeys = std::exchange(followsByItself, false);
     skin.UpdateLayout(false);
     const bool isAway = (isMinimized() && !IsOnOtherWorkspace(*this)) || tray.HasWindow();
-    // The next episode would take the keys from whoever writes in another program meanwhile.
-    const bool hasFollowed = std::exchange(followsByItself, false);
     if (!std::exchange(staysMinimised, false) && !hasFollowed && options.RestoreTrayVideo && player.Now.IsFilm
         && isAway)
         tray.Restore();

@@ -108,7 +108,7 @@ void TWindowFrame::JoinSkin()
 {
     skin.SetWindowState = [this](Qt::WindowStates state) {
         if (state & Qt::WindowFullScreen)
-            LeaveKeysWhile(window, [this] { EnterFullScreen(layout.FullScreenKind()); });
+            FillScreen(layout.FullScreenKind());
         else if (state & Qt::WindowMaximized)
             Maximise();
         else
@@ -510,6 +510,15 @@ QSize TWindowFrame::StageSizeForItem() const
     }
 }
 
+// For what has opened.
+void TWindowFrame::FillScreen(TFullScreen kind)
+{
+    if (LeavesKeys)
+        LeaveKeysWhile(window, [this, kind] { EnterFullScreen(kind); });
+    else
+        EnterFullScreen(kind);
+}
+
 void TWindowFrame::ApplyPlayScreenSize()
 {
     const TWindowOptions::TPlayScreenSize mode = options.PlayScreenSize;
@@ -530,7 +539,7 @@ void TWindowFrame::ApplyPlayScreenSize()
     if (options.StartCenterSize)
         CenterOnWorkArea();
     if (fillsScreen)
-        LeaveKeysWhile(window, [this, kind] { EnterFullScreen(kind); });
+        FillScreen(kind);
     else if (mode == TWindowOptions::MaximisedWindow)
         Maximise();
 }

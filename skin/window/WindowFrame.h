@@ -29,7 +29,8 @@ public:
     bool IsNormal() const;     // neither full screen nor maximised
     bool IsOutOfSight() const; // minimised, or in the notification area
     void EnterFullScreen(TFullScreen kind = TFullScreen::Fitting);
-    void LeaveFullScreen(); // or the maximised state, when that is all there is
+    bool LeavesKeys = false; // to the program in use, where a film that nobody opened fills the screen
+    void LeaveFullScreen();  // or the maximised state, when that is all there is
     void Maximise();
     void Minimise();
     void BecomeNormal();
@@ -69,6 +70,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
     void JoinSkin();
+    void FillScreen(TFullScreen kind);
     void SetState(Qt::WindowStates state);
     void StateChanged();
     void ApplyDisplayMode();
