@@ -101,8 +101,9 @@ TMenuNode TTray::RestoreRow()
 }
 
 // The window manager has minimised them together with their owner, and forgot that when it was hidden.
-static void RestoreWindowsOf(const QWidget& owner)
+static bool RestoreWindowsOf(const QWidget& owner)
 {
+    bool hasRestored = false;
     for (QObject* child : owner.children()) {
         auto* window = qobject_cast<QWidget*>(child);
         if (!window || !window->isWindow() || !window->isVisible() || !window->isMinimized())
@@ -111,7 +112,9 @@ static void RestoreWindowsOf(const QWidget& owner)
             BringToFront(*window);
         else // XFCE would leave the keys there
             window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+        hasRestored = true;
     }
+    return hasRestored;
 }
 
 void TTray::Restore()
@@ -121,7 +124,8 @@ void TTray::Restore()
     if (std::exchange(isInTray, false)) // window managers forget the state of what they hide
         window.setWindowState(largeState);
     BringToFront(window);
-    RestoreWindowsOf(window);
-    BringToFront(window); // again, since each of them took the keys
+    // KWin on Wayland keeps a full-screen film before other programs once it is asked for a window that has the keys.
+    if (RestoreWindowsOf(window))
+        BringToFront(window); // again, since each of them took the keys
     ApplyState();
 }
