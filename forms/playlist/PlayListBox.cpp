@@ -43,15 +43,16 @@ void TPlayListBox::SetColors(const TListColors& newColors)
 TPlayListBox::~TPlayListBox() { list.IsInUse = {}; }
 
 // With the keys in it, or with what plays out of sight. Who has marked nothing but what plays only looks on, unless a
-// menu is open for it.
+// menu or a dialog is open for it.
 bool TPlayListBox::IsInUse() const
 {
     const int playing = list.GetCurrentIndex();
     const bool isAway = playing >= 0 && (playing < TopIndex() || playing >= TopIndex() + VisibleRows());
     const std::vector<int> marked = list.Selected();
-    const bool looksOn = !list.IsPlayQueueShown() && !QApplication::activePopupWidget()
+    const bool hasDialog = QApplication::activeModalWidget() && window()->focusWidget() == this;
+    const bool looksOn = !list.IsPlayQueueShown() && !QApplication::activePopupWidget() && !hasDialog
         && (marked.empty() || marked == std::vector({ list.IndexOfFile(list.LastPlayedFile()) }));
-    return isVisible() && ((hasFocus() && !looksOn) || isAway);
+    return isVisible() && (((hasFocus() || hasDialog) && !looksOn) || isAway);
 }
 
 void TPlayListBox::ListChanged() { RowsChanged(list.Focused()); }

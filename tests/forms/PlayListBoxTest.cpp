@@ -3,6 +3,8 @@
 #include "playlist/PlayListOptions.h"
 #include "tests/FreshMachine.h"
 
+#include <QDialog>
+
 #include <gtest/gtest.h>
 
 // The mark goes along with what plays, unless a person has marked something else.
@@ -24,5 +26,11 @@ TEST(PlayListBox, IsInUseOnceSomethingElseThanWhatPlaysIsMarked)
     list.Select({ 1, 2 });
     EXPECT_TRUE(list.IsInUse());
     list.SelectRow(0);
+    EXPECT_TRUE(list.IsInUse());
+
+    list.SelectRow(1);
+    QDialog renaming(&box);
+    renaming.open();
+    ASSERT_TRUE(Until([&] { return !box.hasFocus(); }));
     EXPECT_TRUE(list.IsInUse());
 }
