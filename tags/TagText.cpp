@@ -52,6 +52,29 @@ bool IsKorean(QByteArrayView bytes)
         && std::ranges::any_of(*pairs, [&](const auto& pair) { return isSign(pair.first) || isSign(pair.second); });
 }
 
+// Of UTF-8.
+QByteArrayView WithoutCutLetter(QByteArrayView bytes)
+{
+    qsizetype whole = bytes.size();
+    for (int back = 1; back <= 3 && back <= bytes.size(); back++) {
+        const uchar byte = uchar(bytes[bytes.size() - back]);
+        const int length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
+        if (length > back)
+            whole = bytes.size() - back;
+        if (byte >= 0xC0 || byte < 0x80)
+            break;
+    }
+    return bytes.first(whole);
+}
+
+// Old tags have 30 bytes for a title: ten letters of Hindi or Tamil, and often a piece of another.
+bool IsCutUtf8(QByteArrayView bytes)
+{
+    const QByteArrayView whole = WithoutCutLetter(bytes);
+    const bool hasLetters = std::ranges::any_of(whole, [](char byte) { return uchar(byte) >= 0x80; });
+    return whole.size() < bytes.size() && hasLetters && IsUtf8(whole);
+}
+
 } // namespace
 
 QString TrimmedTag(const QString& text)
@@ -67,6 +90,10 @@ QString TrimmedTag(const QString& text)
 // Songs come from everywhere, and their titles are in the code page of where these were written.
 QString TagText(QByteArrayView bytes)
 {
+    while (!bytes.isEmpty() && uchar(bytes.back()) <= ' ')
+        bytes.chop(1);
+    if (IsCutUtf8(bytes))
+        return TagTextUtf8(bytes);
     if (ProcessCodePage() == "CP1252" && !IsUtf8(bytes)) {
         if (IsJapanese(bytes))
             return TrimmedTag(TextFromCodePage(bytes, "CP932"));
@@ -76,19 +103,7 @@ QString TagText(QByteArrayView bytes)
     return TrimmedTag(TextFromBytes(bytes));
 }
 
-QString TagTextUtf8(QByteArrayView bytes)
-{
-    qsizetype whole = bytes.size();
-    for (int back = 1; back <= 3 && back <= bytes.size(); back++) {
-        const uchar byte = uchar(bytes[bytes.size() - back]);
-        const int length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
-        if (length > back)
-            whole = bytes.size() - back;
-        if (byte >= 0xC0 || byte < 0x80)
-            break;
-    }
-    return TrimmedTag(QString::fromUtf8(bytes.first(whole)));
-}
+QString TagTextUtf8(QByteArrayView bytes) { return TrimmedTag(QString::fromUtf8(WithoutCutLetter(bytes))); }
 
 QString TagTextUtf16(QByteArrayView bytes, bool bigEndian)
 {

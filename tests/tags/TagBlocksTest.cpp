@@ -193,5 +193,8 @@ TEST(TagText, IsReadInTheCodePageOfItsWords)
         EXPECT_EQ(TagText(BytesInCodePage(QString(title), page) + QByteArray(3, '\0')).toStdString(), title);
     const QByteArray cut = BytesInCodePage(u"어느 봄날의 사랑 노래", "CP949").chopped(1);
     EXPECT_TRUE(TagText(cut).startsWith("어느 봄날의 사랑 노"));
+
+    const QByteArray hindi = QByteArray("वैष्णव जन तो तेने").first(30); // ends inside a letter
+    EXPECT_EQ(TagText(hindi + QByteArray(1, '\0')).toStdString(), "वैष्णव जन त");
     SetProcessCodePage(usual);
 }
