@@ -172,10 +172,11 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
     for (const auto& [name, how] : files) {
         SCOPED_TRACE(name);
         const QByteArray bytes = ReadFile(Media(name, film + how + " -g 25 -c:v mpeg4")).value_or("");
+        const qsizetype come = bytes.size() * 3 / 4;
         SmallServer server([&](const SmallConnection& client) {
             client.ReadHead();
             client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n"
-                + bytes.first(bytes.size() * 3 / 4));
+                + bytes.first(come));
             client.Read(1);
         });
         const QString address = server.Address("http", name);
@@ -189,7 +190,7 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
         for (const AVStream* stream : container->Streams()) // the chapters are a track of text
             EXPECT_NE(stream->codecpar->codec_type, AVMEDIA_TYPE_SUBTITLE);
         container->Select({ 0 });
-        while (reader->QueryProgress() < 0.74)
+        while (reader->QueryProgress() < double(come) / double(bytes.size()))
             std::this_thread::sleep_for(10ms);
         for (Time at = 0; at < 4 * second; at = container->TimeOf(*container->Read())) { }
         for (const int place : { 7, 5, 2 }) { // to a key frame that isn't far before
@@ -199,7 +200,7 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
         EXPECT_TRUE(container->HasCome());
         for (const int place : { 11, 100 }) {
             const Time last = container->Seek(place * second).value_or(-1);
-            EXPECT_NEAR(double(last) / second, 6.5, 2) << place;
+            EXPECT_NEAR(double(last) / second, 6.5, 2.6) << place; // what has come ends at 9
             EXPECT_FALSE(container->HasCome()) << place;
             EXPECT_LE(container->TimeOf(*container->Read()), last) << place;
         }
