@@ -416,13 +416,14 @@ void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
             Save("N124");
     } else if (event->matches(QKeySequence::Undo) && !editor->IsEditing())
         UndoLines();
-    else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter
-        || player.Shortcuts->Press(ShortCutOf(*event)))
+    else if (isOwn || (editor->IsEditing() && !(event->modifiers() & Qt::AltModifier)) || isLetter)
         return;
-    else if (event->matches(QKeySequence::Copy))
+    else if (event->matches(QKeySequence::Copy)) // elsewhere it copies the picture, and Ctrl+A saves it
         CopySelection();
     else if (event->matches(QKeySequence::SelectAll))
         list->selectAll();
+    else
+        player.Shortcuts->Press(ShortCutOf(*event));
 }
 
 // ---- what it shows --------------------------------------------------------------------------------

@@ -4,6 +4,8 @@
 #include "forms/subtitles/CaptionList.h"
 #include "tests/app/actions/Steps.h"
 
+#include <QApplication>
+#include <QClipboard>
 #include <QComboBox>
 #include <QPlainTextEdit>
 #include <QSpinBox>
@@ -134,6 +136,12 @@ static const TActions actions("SubtitleTools", [] {
         List(t).Activated(3);
     };
     const auto isHeard = [](TTrial& t) { return Shows("dos")(t) && t.Player.Playback->Options.VolumeLevel > 0; };
+    const auto copies = [](TTrial& t) {
+        Press(t, "CapExpSubEdit"); // the editor closes
+        QKeyEvent copy(QEvent::KeyPress, Qt::Key_C, Qt::ControlModifier);
+        QCoreApplication::sendEvent(&List(t), &copy);
+    };
+    const auto isCopied = [](TTrial&) { return QApplication::clipboard()->text() == "00:00:22  two"; };
     const auto typesIntoNextFilm = [](TTrial& t) {
         auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
         memo.window()->activateWindow();
@@ -185,6 +193,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
         { "N22", Film, Then(savesListed, Becomes(isSaved)), TwoFiles },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
+        { "N22", Film, With({ two }, copies, isCopied), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
