@@ -227,7 +227,7 @@ void AskToRenameFile(TPlayer& player)
         player.PlayList->InBackground([error, from, to] { *error = RenameFile(from, to) ? 0 : errno; },
             [&player, error, from, to] {
                 if (*error) {
-                    player.Host->ShowProblem(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
+                    player.Host->ShowLoss(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
                     return;
                 }
                 player.Opening->FileWasRenamed(from, to);
