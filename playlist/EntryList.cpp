@@ -130,6 +130,8 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     Settle();
     for (TPlayListEntry& entry : added) {
         entry.Title = Shortened(entry.Title);
+        if (entry.Title.contains(u'@') && IsWebAddress(entry.Title))
+            entry.Title = ReadableNames(entry.Title); // without its password
         // Lists of others, and of earlier days, repeat the address as it is written.
         if (entry.Title.contains(u'%') && IsWebAddress(entry.Title) && entry.Title == ReadableNames(entry.FileName))
             entry.Title = DisplayNameOfPath(entry.FileName);

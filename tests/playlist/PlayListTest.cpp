@@ -115,8 +115,9 @@ TEST(PlayList, ATitleThatOnlyRepeatsTheAddressGivesWayToTheSongs)
 {
     TPlaying player;
     player.List.SetEntries({ { "http://me:secret@host/%EB%B0%94.mp3", "http://me@host/%EB%B0%94.mp3" },
-        { "http://host/b%20c.mp3", "100%" } });
+        { "http://host/b%20c.mp3", "100%" }, { "http://host/c.mp3", "http://me:secret@host/c.mp3" } });
     EXPECT_EQ(player.List.GetEntryTitle(0), "http://me@host/바.mp3");
+    EXPECT_EQ(player.List.GetEntryTitle(2), "http://me@host/c.mp3");
     EXPECT_FALSE(player.List.At(0).HasOwnTitle());
     EXPECT_TRUE(player.List.At(1).HasOwnTitle());
 }
