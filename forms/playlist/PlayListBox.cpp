@@ -55,7 +55,22 @@ bool TPlayListBox::IsInUse() const
     return isVisible() && (((hasFocus() || hasDialog) && !looksOn) || isAway);
 }
 
-void TPlayListBox::ListChanged() { RowsChanged(list.Focused()); }
+void TPlayListBox::ListChanged()
+{
+    RowsChanged(list.Focused());
+    TellRow();
+}
+
+// The rows are only drawn. A screen reader hears the one with the mark as the name of what has the keys, and each
+// change of it.
+void TPlayListBox::TellRow()
+{
+    const int row = Focused();
+    const QString name =
+        row >= 0 && row < list.Count() ? QString::number(row + 1) + ". " + TitleOf(list.At(row)) : QString();
+    if (name != accessibleName())
+        setAccessibleName(name);
+}
 
 int TPlayListBox::Count() const { return list.Count(); }
 
@@ -89,6 +104,13 @@ void TPlayListBox::paintEvent(QPaintEvent*)
     }
 }
 
+QString TPlayListBox::TitleOf(const TPlayListEntry& entry) const
+{
+    constexpr int longest = 1000; // no window shows more, and shaping takes its time
+    const QString whole = options.DisplayPlayListFile ? DisplayNameOfPath(entry.FileName) : entry.ShownTitle();
+    return ReadableNames(whole.left(longest)).replace(u'\n', u' ');
+}
+
 void TPlayListBox::DrawItem(QPainter& ground, QPainter& painter, int row, QRect place, bool isSelected) const
 {
     const TPlayListEntry& entry = list.At(row);
@@ -115,10 +137,7 @@ void TPlayListBox::DrawItem(QPainter& ground, QPainter& painter, int row, QRect 
     if (const int seconds = entry.LengthMs / 1000; seconds > 0 && options.DisplayPlayListTime)
         right = drawUpTo(right, QString::asprintf("[%02d:%02d]", seconds / 60, seconds % 60)) - 2 * blank;
 
-    constexpr int longest = 1000; // no window shows more, and shaping takes its time
-    const QString whole = options.DisplayPlayListFile ? DisplayNameOfPath(entry.FileName) : entry.ShownTitle();
-    const QString title = ReadableNames(whole.left(longest)).replace(u'\n', u' ');
-    painter.drawText(left, baseLine, metrics.elidedText(title, Qt::ElideRight, right - left));
+    painter.drawText(left, baseLine, metrics.elidedText(TitleOf(entry), Qt::ElideRight, right - left));
 }
 
 void TPlayListBox::Hover(const QMouseEvent& mouse)

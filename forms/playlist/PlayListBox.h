@@ -5,6 +5,7 @@
 #include "widgets/controls/NoScrollListBox.h"
 
 class TPlayList;
+struct TPlayListEntry;
 struct TPlayListOptions;
 
 struct TListColors {
@@ -35,6 +36,8 @@ protected:
 
 private:
     bool IsInUse() const;
+    void TellRow();
+    QString TitleOf(const TPlayListEntry& entry) const;
     void DrawItem(QPainter& ground, QPainter& painter, int row, QRect place, bool isSelected) const;
 
     TPlayList& list;

@@ -34,3 +34,16 @@ TEST(PlayListBox, IsInUseOnceSomethingElseThanWhatPlaysIsMarked)
     ASSERT_TRUE(Until([&] { return !box.hasFocus(); }));
     EXPECT_TRUE(list.IsInUse());
 }
+
+// Of rows that are only drawn, a screen reader knows nothing but what the box is called.
+TEST(PlayListBox, IsCalledLikeTheRowWithTheMark)
+{
+    TPlayList list;
+    TPlayListOptions options;
+    TPlayListBox box(nullptr, list, options);
+    for (const char* name : { "/one.mp3", "/two.mp3" })
+        list.AddEntry({ name });
+    list.SelectRow(1);
+    box.ListChanged();
+    EXPECT_EQ(box.accessibleName(), "2. two.mp3");
+}
