@@ -2,10 +2,12 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/SubtitleFileOptions.h"
 #include "forms/subtitles/SubtitleTools.h"
 #include "menus/CaptionMenus.h"
+#include "menus/DvdCtlMenu.h"
 #include "menus/SpecialRows.h"
 #include "prefs/Preferences.h"
 #include "skin/window/WindowFrame.h"
@@ -281,6 +283,19 @@ void AddCommands(TDispatcher& commands, TCaptionSlotOptions& first)
     }
 }
 
+// Without others, those of the DVD.
+TMenuNode ShowRow(TPlayer& player, TCaptionOptions& all)
+{
+    TMenuNode row = Toggle(player, "N79", "자막 보이기/감추기", "Alt+X", all.Visible,
+        TMessageArray("CaptionVisibleMsg", "자막을 표시하지 않습니다.", "자막을 표시합니다."));
+    const auto ofDisc = [&player] {
+        return player.Subtitles->HasSubtitles() ? std::nullopt : ShowsSubpicturesOfDisc(player);
+    };
+    row.Click = [&player, ofDisc, click = row.Click] { ofDisc() ? SwitchSubpicturesOfDisc(player) : click(); };
+    row.Checked = [&all, ofDisc] { return ofDisc().value_or(all.Visible); };
+    return row;
+}
+
 } // namespace
 
 TMenuNode CaptionControlMenu(TPlayer& player)
@@ -293,8 +308,7 @@ TMenuNode CaptionControlMenu(TPlayer& player)
         {
             OpenCaptionRow(player, "N78", "Alt+O"),
             Item("N154", "온라인 자막 검색...", "Ctrl+Alt+Q", [&player] { player.SubtitleTools->ShowSearch(); }),
-            Toggle(player, "N79", "자막 보이기/감추기", "Alt+X", all.Visible,
-                TMessageArray("CaptionVisibleMsg", "자막을 표시하지 않습니다.", "자막을 표시합니다.")),
+            ShowRow(player, all),
             CaptionLangMenu(player),
             Line(),
             CaptionSyncAdjMenu(player),

@@ -218,14 +218,6 @@ TMenuNode SpeedRow(TPlayer& player, const char* name, const char* caption, int s
     return Item(name, caption, {}, [&player, speed] { ScanAt(player, speed); });
 }
 
-void SwitchSubpictures(TPlayer& player)
-{
-    if (const auto disc = FindDvd(player)) {
-        disc->ShowSubpictures(!disc->ShowsSubpictures());
-        player.Host->ShowMessage(dvdSubPicShowMsg[disc->ShowsSubpictures()]);
-    }
-}
-
 } // namespace
 
 TMenuNode::TRows DvdSoundRows(TPlayer& player)
@@ -250,8 +242,23 @@ bool NextSubpictureOfDisc(TPlayer& player)
         return false;
     const auto disc = FindDvd(player);
     const size_t next = disc->ShowsSubpictures() ? size_t(disc->CurrentSubpicture() + 1) : 0;
-    next < rows.size() ? rows[next].Click() : SwitchSubpictures(player);
+    next < rows.size() ? rows[next].Click() : SwitchSubpicturesOfDisc(player);
     return true;
+}
+
+std::optional<bool> ShowsSubpicturesOfDisc(TPlayer& player)
+{
+    const auto disc = FindDvd(player);
+    const DvdTitle* title = disc ? TitleThatPlays(*disc) : nullptr;
+    return title && !title->Subpictures.empty() ? std::optional(disc->ShowsSubpictures()) : std::nullopt;
+}
+
+void SwitchSubpicturesOfDisc(TPlayer& player)
+{
+    if (const auto disc = FindDvd(player)) {
+        disc->ShowSubpictures(!disc->ShowsSubpictures());
+        player.Host->ShowMessage(dvdSubPicShowMsg[disc->ShowsSubpictures()]);
+    }
 }
 
 TMenuNode DVDCtlMenu(TPlayer& player)
@@ -274,7 +281,7 @@ TMenuNode DVDCtlMenu(TPlayer& player)
         {
             Menu("N261", "서브픽처(자막)",
                 {
-                    Item("N1", "보이기", {}, [&player] { SwitchSubpictures(player); }).CheckedIf([&player] {
+                    Item("N1", "보이기", {}, [&player] { SwitchSubpicturesOfDisc(player); }).CheckedIf([&player] {
                         const auto disc = FindDvd(player);
                         return disc && disc->ShowsSubpictures();
                     }),

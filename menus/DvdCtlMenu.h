@@ -9,3 +9,7 @@ TMenuNode::TRows DvdSoundRows(TPlayer& player);      // the sounds of the title 
 // For the keys that lead to the next sound and the next subtitles. False: no title of a disc plays that has any.
 bool NextSoundOfDisc(TPlayer& player);
 bool NextSubpictureOfDisc(TPlayer& player); // behind the last there are none
+
+// Subtitles of the title have a switch of their own. Nothing: none plays that has any.
+std::optional<bool> ShowsSubpicturesOfDisc(TPlayer& player);
+void SwitchSubpicturesOfDisc(TPlayer& player);

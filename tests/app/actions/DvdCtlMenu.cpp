@@ -98,7 +98,7 @@ const TActions actions("DVDCtlMenu", [] {
     return TActions::TTable {
         { "DVDDeviceMenu", Idle, IsInMenu(), UsesFolder },
         { "DVDFileMenu", Idle, Then(ChoosesFile(Table), IsInMenu()) },
-        { "N1", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->ShowsSubpictures(); }), InTitle },
+        { "N1 N79", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->ShowsSubpictures(); }), InTitle },
         { "CC1 DVDClosedCaptionCmd", Idle, ShowsCaptions(), WithCaptions },
         { "DVD1/한국어 AudioSelectMenu/한국어 N374", Idle,
             Becomes([](TTrial& t) { return FindDvd(t.Player)->CurrentSound() == 1; }), InTitle },
