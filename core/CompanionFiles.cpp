@@ -19,6 +19,9 @@ QString BaseName(const QString& fileName) { return FoldedName(WithExtension(Name
 // It plays the whole DVD, and the files beside it are pieces of that.
 bool IsDiscTable(const QString& name) { return NameInFolder(name).compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0; }
 
+// It plays a set of "VTS_01_1.VOB" and so on once more.
+bool IsSetTable(const QString& name) { return MatchesExtensionMask(u"ifo", ExtensionOfFile(name)); }
+
 } // namespace
 
 QString StripSeriesChars(const QString& name)
@@ -47,7 +50,8 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         const QString extension = ExtensionOfFile(entry.Name);
         const QString other = BaseName(entry.Name);
         if (NameInFolder(entry.Name).startsWith(u'.') || other == name || MatchesExtensionMask(u"zip;rar", extension)
-            || !MatchesExtensionMask(mediaMask, extension) || (minLength > 0 && MatchesExtensionMask(lists, extension)))
+            || !MatchesExtensionMask(mediaMask, extension) || (minLength > 0 && MatchesExtensionMask(lists, extension))
+            || IsSetTable(entry.Name) != IsSetTable(file))
             continue;
         if ((minLength == 0 || StripSeriesChars(other) == series) && entry.MayBeFile())
             list.Add(entry.Name);

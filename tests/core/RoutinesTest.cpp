@@ -107,7 +107,7 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     const auto companions = [&](const QString& name, bool wholeFolder) {
         TTextList list;
         list.Add(films + name);
-        AddFolderFilesFor(list, wholeFolder, "*.avi;*.mkv;*.zip;*.m3u", "smi;srt");
+        AddFolderFilesFor(list, wholeFolder, "*.avi;*.ifo;*.mkv;*.vob;*.zip;*.m3u", "smi;srt");
         QStringList names;
         for (int i = 0; i < list.GetCount(); i++)
             names << list.Get(i).mid(films.size());
@@ -126,6 +126,11 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     Make(films + "나무 1.avi");
     Make(films + second);
     EXPECT_EQ(companions("나무 1.avi", false), "나무 1.avi|" + second.toStdString());
+
+    for (const char* name : { "VTS_01_0.IFO", "VTS_01_1.VOB", "VTS_02_0.IFO", "VTS_02_1.VOB" })
+        Make(films + name);
+    EXPECT_EQ(companions("VTS_01_1.VOB", false), "VTS_01_1.VOB|VTS_02_1.VOB"); // each film once
+    EXPECT_EQ(companions("VTS_01_0.IFO", false), "VTS_01_0.IFO|VTS_02_0.IFO");
 }
 
 TEST_F(PlayerFolders, TheBrowserGetsOneWebAddress)
