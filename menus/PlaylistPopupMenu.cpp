@@ -36,6 +36,26 @@ TMenuNode::TRows Entries(TPlayList& list)
     return rows;
 }
 
+// A menu means the file that played when it opened, a key the one that plays now.
+TMenuNode::TRows DeleteRows(TPlayer& player, std::function<QString()> playing, bool isInMenu)
+{
+    if (isInMenu)
+        playing = [file = playing()] { return file; };
+    const auto isFile = [playing] { return !playing().isEmpty(); };
+    const auto isShown = [isInMenu] { return isInMenu; };
+    return {
+        Item("N297", "재생 중인 파일 삭제...", "Shift+Del",
+            [&player, playing] { AskToDelete(player, { playing() }, player.Window); })
+            .EnabledIf(isFile)
+            .VisibleIf(isShown),
+        Item("N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del",
+            [&player, playing] { MoveToTrash(player, { playing() }, player.Window); })
+            .OncePerPress() // the next file may play by then
+            .EnabledIf(isFile)
+            .VisibleIf(isShown),
+    };
+}
+
 void AddWindowCommands(TPlayer& player)
 {
     constexpr std::pair<QStringView, const char*> rowsOfList[] = {
@@ -74,14 +94,15 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
 {
     TPlayList& list = *player.PlayList;
     const auto hasEntries = [&list] { return list.Count() > 0; };
-    const auto playsFile = [&now = player.Now] {
-        return now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
+    const auto playing = [&now = player.Now] {
+        const bool isFile = now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
+        return isFile ? now.FileName : QString();
     };
     player.Commands->AddRow(u"PlayListAddFileCmd", "PlaylistAddFileMenu");
     player.Commands->AddRow(u"PlayListAddFolderCmd", "PlaylistAddFolderMenu");
     player.Commands->AddRow(u"PlayListClearAllCmd", "PlaylistClearMenu");
     player.Commands->AddRow(u"PlayListSortCmd", "PlaylistSortMenu");
-    return Menu("PlaylistPopupMenu", "재생 목록",
+    TMenuNode menu = Menu("PlaylistPopupMenu", "재생 목록",
         {
             Item("PlaylistAddFileMenu", "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
             Item("PlaylistAddFolderMenu", "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
@@ -95,13 +116,9 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
             Line(),
-            Item("N297", "재생 중인 파일 삭제...", "Shift+Del",
-                [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
-                .EnabledIf(playsFile),
-            Item("N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del",
-                [&player] { MoveToTrash(player, { player.Now.FileName }, player.Window); })
-                .OncePerPress() // the next file may play by then
-                .EnabledIf(playsFile),
+            Listed([&player, playing] { return DeleteRows(player, playing, true); }).OnlyShown(),
             Listed([&list] { return Entries(list); }),
         });
+    std::ranges::move(DeleteRows(player, playing, false), std::back_inserter(menu.Items));
+    return menu;
 }

@@ -693,3 +693,22 @@ TEST_F(MainForm, MarkedSongsGoIntoANewListEvenIfTheNextOneBeginsMeanwhile)
     EXPECT_EQ(list.Count(), 2);
     EXPECT_EQ(list.IndexOfFile("/c.mp3"), -1);
 }
+
+TEST_F(MainForm, AnOpenMenuThrowsAwayTheFileThatPlayedWhenItOpened)
+{
+    const QString seen = Folder() + "/seen.avi", next = Folder() + "/next.avi";
+    ASSERT_TRUE(QFile::copy(Film(), seen) && QFile::copy(Film(), next));
+    TCommandLine line;
+    line.Names = { seen };
+    const auto window = Started(line);
+    ASSERT_TRUE(Plays(*window, seen));
+    const TPlayer& player = window->Player();
+    QMenu menu;
+    player.Menus->Fill(menu, *player.Menus->FindFixed("PlaylistPopupMenu"));
+    player.Menus->FillAhead(menu, 1);
+    player.Opening->PlayEntry(next);
+    ASSERT_TRUE(Plays(*window, next));
+    menu.findChild<QAction*>("N399")->trigger();
+    EXPECT_TRUE(Until([&] { return !QFile::exists(seen); }));
+    EXPECT_TRUE(QFile::exists(next));
+}
