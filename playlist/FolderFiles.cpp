@@ -29,11 +29,29 @@ QStringList MediaNames(const std::vector<FolderName>& listing, const QString& ma
     return names;
 }
 
+// A DVD's table plays all films of its set, "VTS_01_1.VOB" and so on, as one.
+void LeaveOutPartsOfTables(QStringList& names)
+{
+    const auto setOf = [](const QString& name) { return name.chopped(5).toUpper(); }; // "VTS_01_"
+    QStringList sets;
+    for (const QString& name : std::as_const(names)) {
+        QFile file;
+        if (MatchesMask(NameInFolder(name), u"VTS_??_0.IFO") && OpenFile(file, name, QIODevice::ReadOnly)
+            && file.read(12) == "DVDVIDEO-VTS")
+            sets += setOf(name);
+    }
+    names.removeIf([&](const QString& name) {
+        return MatchesMask(NameInFolder(name), u"VTS_??_?.VOB") && sets.contains(setOf(name));
+    });
+}
+
 void AddMedia(
     const std::vector<FolderName>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
 {
     std::vector<TPlayListEntry> found;
-    for (const QString& name : MediaNames(listing, settings.MediaFileMask)) {
+    QStringList names = MediaNames(listing, settings.MediaFileMask);
+    LeaveOutPartsOfTables(names);
+    for (const QString& name : std::as_const(names)) {
         std::vector<TPlayListEntry> listed;
         if (IsPlaylistFile(name, false, settings))
             listed = settings.ReadList(name);

@@ -720,6 +720,17 @@ TEST(FolderFiles, ADiscIsNamedAfterItsFolder)
     }
 }
 
+TEST(FolderFiles, ATableOfADvdStandsForItsFilms)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "VTS_01_1.VOB", "VTS_01_2.VOB", "VTS_02_0.IFO", "VTS_02_1.VOB" });
+    ASSERT_TRUE(WriteFile(folder.filePath("VTS_01_0.IFO"), "DVDVIDEO-VTS"));
+    TPlaying player;
+    player.Settings.MediaFileMask += ";*.IFO;*.VOB";
+    player.List.AddFiles({ folder.path() }, false);
+    EXPECT_EQ(Names(player.List), (QStringList { "VTS_01_0.IFO", "VTS_02_0.IFO", "VTS_02_1.VOB" })); // one is damaged
+}
+
 TEST(FolderFiles, ShortcutsLeadToFilmsAndFolders)
 {
     const QTemporaryDir folder;
