@@ -353,6 +353,7 @@ void InputQueryWide(QWidget* owner, const QString& caption, const QString& promp
     dialog->Label("TntLabel1", prompt).setProperty("IsData", true);
     auto* edit = new QLineEdit(value, dialog);
     edit->setObjectName("TntEdit1");
+    edit->setAccessibleName(prompt);
     edit->setMinimumWidth(40 * edit->fontMetrics().horizontalAdvance(u'0'));
     dialog->Rows().addWidget(edit);
     dialog->Buttons({ { "Button1", "확인", TDialog::Accept }, { "Button2", "취소", TDialog::Cancel } });

@@ -6,6 +6,7 @@
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "widgets/FieldNames.h"
 #include "widgets/MessageForm.h"
 
 #include <QApplication>
@@ -104,6 +105,7 @@ void TTranslator::ApplyLanguage(QWidget& form)
 {
     if (!File()->IsEmpty())
         TranslateForm(*File(), form);
+    NameFields(form);
 }
 
 void TTranslator::ChooseLanguage(const QString& name)

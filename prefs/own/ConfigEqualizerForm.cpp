@@ -70,6 +70,7 @@ void TConfigEqualizerForm::AddBands()
         const int column = int(bands.size());
         const TBand band = bands.emplace_back(TBand { new QSlider(Qt::Vertical, this), new QLabel(this) });
         band.Slider->setObjectName("Band" + QString::number(column));
+        band.Slider->setAccessibleName(frequency);
         band.Slider->setRange(-most, most);
         band.Slider->setPageStep(most / 10);
         connect(band.Slider, &QSlider::valueChanged, this, [this, column](int value) {
