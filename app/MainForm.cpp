@@ -386,7 +386,8 @@ void TMainForm::ItemCloses()
     followsByItself = playback.HasEnded();
 }
 
-void TMainForm::BecameIdle(bool /*restoreWindow*/) { followsByItself = false; }
+// Behind a missing song the next film still follows by itself.
+void TMainForm::BecameIdle(bool /*restoreWindow*/) { followsByItself &= opening.IsRetrying(); }
 
 void TMainForm::StatesChanged() { skin.UpdateStates(); }
 
