@@ -1,5 +1,6 @@
 #include "platform/sound/SoundOutput.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 Time DeviceClock::Next(Time reported)
@@ -23,4 +24,15 @@ Time DeviceClock::Next(Time reported)
         oddSince = 0;
     }
     return origin + played;
+}
+
+Time TurnReports::Latest(Time origin)
+{
+    constexpr Time widest = 60 * millisecond; // what is earlier by more has changed
+    if (count == 0 || origin < std::ranges::max(origins) - widest)
+        origins.fill(origin);
+    origins[count++ % origins.size()] = origin;
+    auto sorted = origins;
+    std::ranges::nth_element(sorted, sorted.begin() + 1, std::greater());
+    return sorted[1]; // a busy machine may have held up the very latest
 }

@@ -106,13 +106,9 @@ public:
             return MachineTime() + clock->Written();
         if (report->read_index_corrupt) // the server has gone
             return readyAt + clock->Written();
-        // The server counts on when the stream runs dry. The library's own smoothing of these reports wanders by
-        // tens of milliseconds, and the pitch would waver with it.
-        const Time taken = report->read_index / int64_t(FrameBytes()) * second / format.rate;
-        const Time heard = taken + (Time(pa_timeval_age(&report->timestamp)) - Time(report->sink_usec)) * 10;
-        const Time late = heard - clock->Written();
-        gone |= late > second; // the program was stopped: a new stream is quicker than to fill up the past
-        return clock->Next(MachineTime() - late);
+        const Time reported = Origin(*report) + clock->Written();
+        gone |= MachineTime() - reported > second; // it was stopped: a new stream is quicker than to fill up the past
+        return clock->Next(steadyOrigin ? steadyOrigin + clock->Written() : reported);
     }
 
     void Write(std::span<const float> samples) override
@@ -142,7 +138,9 @@ public:
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already
         if (!CanGoBack())
             return 0;
-        const Time ahead = HeardAt() - MachineTime() - leave;
+        const pa_timing_info* const report = pa_stream_get_timing_info(stream);
+        const Time lost = worksInTurns && report ? Time(report->sink_usec) * 10 : 0; // passed on for good
+        const Time ahead = HeardAt() - MachineTime() - lost - leave;
         const int frames = int(std::clamp<Time>(ahead * format.rate / second, 0, clock->Frames()));
         takenBack += frames * int64_t(FrameBytes());
         clock->Wrote(-frames);
@@ -156,12 +154,26 @@ private:
     size_t FrameBytes() const { return format.Channels() * sizeof(float); }
     bool CanGoBack() const { return std::has_single_bit(FrameBytes()); } // else the library refuses
 
+    Time Taken(const pa_timing_info& report) const
+    {
+        return report.read_index / int64_t(FrameBytes()) * second / format.rate;
+    }
+
+    // When frame 0 was heard. The server counts on when the stream runs dry. The library's own smoothing of these
+    // reports wanders by tens of milliseconds, and the pitch would waver with it.
+    Time Origin(const pa_timing_info& report) const
+    {
+        const Time age = Time(pa_timeval_age(&report.timestamp)) * 10;
+        return MachineTime() - age + Time(report.sink_usec) * 10 - Taken(report);
+    }
+
     void Advance()
     {
         const pa_context_state_t state = pa_context_get_state(context);
         if (!PA_CONTEXT_IS_GOOD(state)) {
             gone = true;
         } else if (state == PA_CONTEXT_READY && !std::exchange(hasAsked, true)) {
+            Forget(pa_context_get_server_info(context, TakeServer, this));
             AwaitChosenSink();
             AskForSpeakers();
         } else if (sinkSpeakers && !stream) {
@@ -198,6 +210,36 @@ private:
         Write(std::vector<float>(format.Channels()));
     }
 
+    static void TakeServer(pa_context* context, const pa_server_info* about, void* itself)
+    {
+        auto& its = *static_cast<PulseStream*>(itself);
+        its.worksInTurns = about && QByteArrayView(about->server_name).contains("PipeWire");
+        if (its.worksInTurns)
+            pa_context_rttime_new(context, pa_rtclock_now(), AskForReport, itself);
+    }
+
+    // The library itself asks each 1.5 seconds, and would seldom meet the end of a turn.
+    static void AskForReport(pa_mainloop_api*, pa_time_event* timer, const timeval*, void* itself)
+    {
+        constexpr pa_usec_t atFirst = 2'000, usual = 59'000; // which comes near the end of all usual turns soon
+        auto& its = *static_cast<PulseStream*>(itself);
+        const bool isFresh = !its.clock || (!its.steadyOrigin && MachineTime() < its.readyAt + second);
+        if (its.clock)
+            Forget(pa_stream_update_timing_info(its.stream, nullptr, nullptr));
+        pa_context_rttime_restart(its.context, timer, pa_rtclock_now() + (isFresh ? atFirst : usual));
+    }
+
+    // Of a server that works in turns. Its last report alone would swing by a whole one.
+    static void TakeReport(pa_stream* stream, void* itself)
+    {
+        auto& its = *static_cast<PulseStream*>(itself);
+        const pa_timing_info* const report = pa_stream_get_timing_info(stream);
+        if (!report || report->read_index <= 0)
+            return;
+        const Time firstTurn = its.steadyOrigin ? 0 : its.Taken(*report); // it began just now
+        its.steadyOrigin = its.turns.Latest(its.Origin(*report) + firstTurn);
+    }
+
     // Another sink plays while it is missing. When it comes, a new stream is opened there. The server could hand the
     // old one over, but would keep all later sound of the player there too, also when no sink is chosen any more.
     void AwaitChosenSink()
@@ -219,6 +261,8 @@ private:
             return;
         its.CloseStream();
         its.clock.reset();
+        its.steadyOrigin = 0;
+        its.turns = {};
         its.isAwake = false;
         its.takenBack = 0;
         its.sink = its.chosen;
@@ -273,6 +317,8 @@ private:
         }
         if (isMixed)
             pa_stream_set_moved_callback(stream, FollowMove, this);
+        if (worksInTurns)
+            pa_stream_set_latency_update_callback(stream, TakeReport, this);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(bufferedMs * 1000, &spec));
@@ -308,6 +354,9 @@ private:
     std::optional<DeviceClock> clock; // there when the stream is ready
     bool isAwake = false;             // a sink that was idle takes up to a second, and loses what it was given before
     Time readyAt = 0, wokenAt = 0;
+    bool worksInTurns = false; // as PipeWire does
+    TurnReports turns;
+    Time steadyOrigin = 0; // by all of them
     int64_t takenBack = 0; // bytes
     bool gone = false;
 };

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <array>
 #include <bit>
 #include <memory>
 #include <span>
@@ -71,4 +72,15 @@ private:
     Time origin = 0;      // when frame 0 was heard, had the device always run
     Time oddDistance = 0; // of reports that are far off but agree with each other
     Time oddSince = 0;
+};
+
+// A server that works in turns of up to 43 ms reports how things were when the last one began. So a report is right at
+// the end of a turn, and too early before that.
+class TurnReports {
+public:
+    Time Latest(Time origin); // when frame 0 was heard: by one more report, and by all of the last seconds
+
+private:
+    std::array<Time, 64> origins {};
+    size_t count = 0;
 };

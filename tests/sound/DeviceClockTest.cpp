@@ -57,6 +57,28 @@ TEST(DeviceClock, FollowsACardThatStoodStill)
     EndTestTime();
 }
 
+// The pitch would swing with the turns. They get shorter while another program wants it so, a busy machine is late with
+// some, and another card may play earlier.
+TEST(TurnReports, StandStillThroughTheTurns)
+{
+    constexpr Time pause = 59 * millisecond, change = 100 * millisecond;
+    for (const int frames : { 2048, 1024, 512 }) {
+        const Time longTurn = frames * second / 48000;
+        Time origin = 10 * second;
+        TurnReports reports;
+        reports.Latest(origin);
+        for (int i = 1; i < 1500; ++i) {
+            const Time turn = i < 500 ? longTurn : longTurn / 4, late = i % 100 == 0 ? 8 * millisecond : 0;
+            if (i == 1050)
+                origin -= change;
+            const double error = double(reports.Latest(origin - turn + i * pause % turn + late) - origin) / millisecond;
+            if (i < 1050 || i > 1070) {
+                ASSERT_NEAR(error, -2, 2) << frames << ' ' << i;
+            }
+        }
+    }
+}
+
 // A device that tells late when its first sound is heard: who follows it hears all, in one piece; others stay on time.
 TEST(MixedStream, BeginsWholeOnADeviceThatWasWrongAboutItself)
 {
