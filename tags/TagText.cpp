@@ -67,9 +67,12 @@ QByteArrayView WithoutCutLetter(QByteArrayView bytes)
     return bytes.first(whole);
 }
 
-// Old tags have 30 bytes for a title: ten letters of Hindi or Tamil, and often a piece of another.
+// Old tags have 30 bytes for a title, and 28 for a comment with a track number: ten letters of Hindi or Tamil, and often
+// a piece of another. Short words of other code pages may look the same, such as Ukrainian ones.
 bool IsCutUtf8(QByteArrayView bytes)
 {
+    if (bytes.size() != 30 && bytes.size() != 28)
+        return false;
     const QByteArrayView whole = WithoutCutLetter(bytes);
     const bool hasLetters = std::ranges::any_of(whole, [](char byte) { return uchar(byte) >= 0x80; });
     return whole.size() < bytes.size() && hasLetters && IsUtf8(whole);

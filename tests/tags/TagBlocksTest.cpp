@@ -196,5 +196,7 @@ TEST(TagText, IsReadInTheCodePageOfItsWords)
 
     const QByteArray hindi = QByteArray("वैष्णव जन तो तेने").first(30); // ends inside a letter
     EXPECT_EQ(TagText(hindi + QByteArray(1, '\0')).toStdString(), "वैष्णव जन त");
+    SetProcessCodePage("CP1251");
+    EXPECT_EQ(TagText(BytesInCodePage(u"Ліс", "CP1251")).toStdString(), "Ліс"); // begins like UTF-8 that is cut
     SetProcessCodePage(usual);
 }
