@@ -67,8 +67,8 @@ QByteArrayView WithoutCutLetter(QByteArrayView bytes)
     return bytes.first(whole);
 }
 
-// Old tags have 30 bytes for a title, and 28 for a comment with a track number: ten letters of Hindi or Tamil, and often
-// a piece of another. Short words of other code pages may look the same, such as Ukrainian ones.
+// Old tags have 30 bytes for a title, or 28 for a comment: ten letters of Hindi or Tamil, and often a piece of another.
+// Short words of other code pages may look the same, such as Ukrainian ones.
 bool IsCutUtf8(QByteArrayView bytes)
 {
     if (bytes.size() != 30 && bytes.size() != 28)

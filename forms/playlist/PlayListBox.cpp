@@ -43,13 +43,15 @@ void TPlayListBox::SetColors(const TListColors& newColors)
 TPlayListBox::~TPlayListBox() { list.IsInUse = {}; }
 
 // With the keys in it, or with what plays out of sight. Who has marked nothing but what plays only looks on, unless a
-// menu or a dialog is open for it.
+// menu or a dialog is open for it, and not for the film.
 bool TPlayListBox::IsInUse() const
 {
     const int playing = list.GetCurrentIndex();
     const bool isAway = playing >= 0 && (playing < TopIndex() || playing >= TopIndex() + VisibleRows());
     const std::vector<int> marked = list.Selected();
-    const bool hasDialog = QApplication::activeModalWidget() && window()->focusWidget() == this;
+    const QWidget* dialog = QApplication::activeModalWidget();
+    const QWidget* owner = dialog ? dialog->parentWidget() : nullptr;
+    const bool hasDialog = owner && owner->window() == window() && window()->focusWidget() == this;
     const bool looksOn = !list.IsPlayQueueShown() && !QApplication::activePopupWidget() && !hasDialog
         && (marked.empty() || marked == std::vector({ list.IndexOfFile(list.LastPlayedFile()) }));
     return isVisible() && (((hasFocus() || hasDialog) && !looksOn) || isAway);

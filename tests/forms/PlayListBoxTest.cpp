@@ -33,6 +33,11 @@ TEST(PlayListBox, IsInUseOnceSomethingElseThanWhatPlaysIsMarked)
     renaming.open();
     ASSERT_TRUE(Until([&] { return !box.hasFocus(); }));
     EXPECT_TRUE(list.IsInUse());
+    renaming.close();
+    QWidget film;
+    QDialog settings(&film);
+    settings.open();
+    EXPECT_FALSE(list.IsInUse());
 }
 
 // Of rows that are only drawn, a screen reader knows nothing but what the box is called.
