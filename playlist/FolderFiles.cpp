@@ -29,20 +29,38 @@ QStringList MediaNames(const std::vector<FolderName>& listing, const QString& ma
     return names;
 }
 
-// A DVD's table plays all films of its set, "VTS_01_1.VOB" and so on, as one.
+bool IsTableOfFilms(const QString& name)
+{
+    QFile file;
+    return OpenFile(file, name, QIODevice::ReadOnly) && file.read(12) == "DVDVIDEO-VTS";
+}
+
+// A DVD's table plays all films of its set, "VTS_01_1.VOB" and so on, as one. It can't where one is missing or cut off.
 void LeaveOutPartsOfTables(QStringList& names)
 {
-    const auto setOf = [](const QString& name) { return name.chopped(5).toUpper(); }; // "VTS_01_"
-    QStringList sets;
-    for (const QString& name : std::as_const(names)) {
-        QFile file;
-        if (MatchesMask(NameInFolder(name), u"VTS_??_0.IFO") && OpenFile(file, name, QIODevice::ReadOnly)
-            && file.read(12) == "DVDVIDEO-VTS")
-            sets += setOf(name);
+    constexpr int sectorSize = 2048;
+    QStringList tables = names;
+    tables.removeIf([](const QString& name) { return !MatchesMask(NameInFolder(name), u"VTS_??_0.IFO"); });
+    for (const QString& table : std::as_const(tables)) {
+        const auto isPart = [set = table.chopped(5)](const QString& name) { // "VTS_01_"
+            return name.startsWith(set, Qt::CaseInsensitive) && MatchesMask(NameInFolder(name), u"VTS_??_?.VOB");
+        };
+        int parts = 0, last = 0;
+        bool isWhole = IsTableOfFilms(table);
+        for (const QString& name : std::as_const(names)) {
+            if (!isPart(name))
+                continue;
+            const int number = name[name.size() - 5].digitValue(); // 0: a menu
+            const auto found = LookAt(name);
+            isWhole &= found && found->Size % sectorSize == 0;
+            parts += number > 0;
+            last = std::max(last, number);
+        }
+        if (isWhole && parts == last)
+            names.removeIf(isPart);
+        else if (parts > 0)
+            names.removeOne(table);
     }
-    names.removeIf([&](const QString& name) {
-        return MatchesMask(NameInFolder(name), u"VTS_??_?.VOB") && sets.contains(setOf(name));
-    });
 }
 
 void AddMedia(

@@ -723,12 +723,15 @@ TEST(FolderFiles, ADiscIsNamedAfterItsFolder)
 TEST(FolderFiles, ATableOfADvdStandsForItsFilms)
 {
     const QTemporaryDir folder;
-    Touch(folder, { "VTS_01_1.VOB", "VTS_01_2.VOB", "VTS_02_0.IFO", "VTS_02_1.VOB" });
-    ASSERT_TRUE(WriteFile(folder.filePath("VTS_01_0.IFO"), "DVDVIDEO-VTS"));
+    for (const char* table : { "VTS_01_0.IFO", "VTS_02_0.IFO", "VTS_03_0.IFO" })
+        ASSERT_TRUE(WriteFile(folder.filePath(table), "DVDVIDEO-VTS"));
+    for (const char* film : { "VTS_01_1.VOB", "VTS_01_2.VOB", "VTS_02_2.VOB" }) // one lacks its first part
+        ASSERT_TRUE(WriteFile(folder.filePath(film), QByteArray(2048, 'x')));
+    Touch(folder, { "VTS_03_1.VOB" }); // cut off
     TPlaying player;
     player.Settings.MediaFileMask += ";*.IFO;*.VOB";
     player.List.AddFiles({ folder.path() }, false);
-    EXPECT_EQ(Names(player.List), (QStringList { "VTS_01_0.IFO", "VTS_02_0.IFO", "VTS_02_1.VOB" })); // one is damaged
+    EXPECT_EQ(Names(player.List), (QStringList { "VTS_01_0.IFO", "VTS_02_2.VOB", "VTS_03_1.VOB" }));
 }
 
 TEST(FolderFiles, ShortcutsLeadToFilmsAndFolders)
