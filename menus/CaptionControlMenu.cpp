@@ -81,8 +81,8 @@ TMenuNode CaptionSyncAdjMenu(TPlayer& player)
 TMenuNode::TRows FrameRateRows(TPlayer& player)
 {
     const auto row = [&player](const QString& name, const QString& caption, double madeFor, double filmHas) {
-        const auto convert = [&player, caption, factor = madeFor / filmHas] {
-            player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(factor); });
+        const auto convert = [&player, caption, madeFor, filmHas] {
+            player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ConvertFrameRate(madeFor, filmHas); });
             player.Host->ShowMessage(caption);
         };
         return DataItem(name, Literal(caption), convert).EnabledIf([&player, madeFor, filmHas] {

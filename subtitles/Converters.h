@@ -21,6 +21,7 @@ QStringList ConvertSubRipToSami(TTextLines source, const QString& className);
 QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className); // "{0:00:01}{0:00:03}text"
 QStringList ConvertSetTimeToSami(TTextLines source, const QString& className);  // ";Set.Time.Start=1000"
 QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className); // by SubtitleFrameRate
+bool CountsPicturesOfFilm(TTextLines microDvd); // some have times, or name a rate of their own
 QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className);
 QStringList ConvertLrcToSami(TTextLines source, const QString& className);
 

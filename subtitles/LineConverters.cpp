@@ -358,6 +358,12 @@ QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
     return sami.Lines;
 }
 
+bool CountsPicturesOfFilm(TTextLines microDvd)
+{
+    return !microDvd.empty() && !ReadMicroDvdRate(microDvd[0])
+        && std::ranges::any_of(microDvd, [](QStringView line) { return line.trimmed().startsWith(u'{'); });
+}
+
 namespace {
 
 struct TWord {

@@ -85,6 +85,13 @@ void TSubtitleTrack::ReadScriptAsText()
     Classes = std::move(text.Classes);
 }
 
+// Times were made for a film that runs faster or slower than this one. Numbers of pictures fit that film already; where
+// they don't, they were counted at another rate than the film's, by which they were read.
+void TSubtitleTrack::ConvertFrameRate(double madeFor, double filmHas)
+{
+    ScaleTimes(CountsPictures ? filmHas / madeFor : madeFor / filmHas);
+}
+
 void TSubtitleTrack::ScaleTimes(double factor)
 {
     std::scoped_lock guard(lock);

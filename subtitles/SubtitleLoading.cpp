@@ -144,8 +144,11 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
     if (!lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)) {
         for (const auto& converter : converters) {
             Parser.InputLines = converter.ToSami(lines, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
-            if (!Parser.InputLines.isEmpty())
-                break;
+            if (Parser.InputLines.isEmpty())
+                continue;
+            if (how.Clear)
+                CountsPictures = converter.Syntax == TSubtitleSyntax::MicroDvd && CountsPicturesOfFilm(lines);
+            break;
         }
     }
     const bool isSami = Parser.InputLines.isEmpty();

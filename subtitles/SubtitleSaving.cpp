@@ -200,6 +200,7 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
     }
     document.IsPart = false;
     document.TimeScale = 1;
+    document.CountsPictures = false;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
     if (!document.Script) // it is read from its file when it is needed
         document.Source = DecodeSubtitleText(bytes, document.CodePage);

@@ -34,6 +34,7 @@ void TSubtitleTrack::Clear()
     NamesClasses = false;
     IsTyped = false;
     TimeScale = 1;
+    CountsPictures = false;
     Kind = TextLines;
     Loaded = false;
 }

@@ -126,7 +126,8 @@ public:
     // Lines.
     void RemoveLinesAt(int classIndex, int start);
     void SortLines();
-    void ScaleTimes(double factor); // for another frame rate
+    void ConvertFrameRate(double madeFor, double filmHas);
+    void ScaleTimes(double factor);
 
     // What is shown at a time, in units of 100 ns. The defaults mean the current class.
     TShownCaptions GetCaptionsAt(
@@ -151,7 +152,8 @@ public:
     bool IsTyped = false;  // while it plays; it goes on so when it has been saved
     bool IsPart = false;   // it has no lines but those that such a stream has given so far
     TrackFlags StreamFlags;
-    double TimeScale = 1; // of lines that are still to come
+    double TimeScale = 1;        // of lines that are still to come
+    bool CountsPictures = false; // its file does, and was read by the film's frame rate
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
     bool NamesClasses = false;             // the file does; else a class stands for all of it

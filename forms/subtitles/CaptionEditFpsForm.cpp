@@ -146,6 +146,6 @@ void TCaptionEditFpsForm::Apply()
     const double made = RateIn(*madeFor).toDouble(), film = RateIn(*filmHas).toDouble();
     if (!(made > 0 && film > 0 && std::isnormal(made / film)))
         return;
-    player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(made / film); });
+    player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ConvertFrameRate(made, film); });
     player.Host->ShowMessage(Texts::CaptionFPSChangeMsg.With(made, film));
 }

@@ -100,6 +100,23 @@ TEST(SubtitleConverters, CountPicturesByTheFilmsRate)
     SubtitleFrameRate = 25;
 }
 
+// Times fit a film of another speed once they are stretched; pictures were counted at the rate that one names.
+TEST(SubtitleConverters, GiveTimesOfAnotherFrameRate)
+{
+    const struct {
+        QString Source, Lines;
+    } cases[] = {
+        { "{250}{500}a", "12500 a|25000 " },
+        { "{1}{1}25\n{250}{500}a", "8000 a|16000 " },
+        { "[100][200]a", "8000 a|16000 " },
+    };
+    for (const auto& [source, lines] : cases) {
+        TDocument document(source);
+        document.Track.ConvertFrameRate(20, 25);
+        EXPECT_EQ(document.Lines(), lines) << source.toStdString();
+    }
+}
+
 TEST(SubtitleConverters, ReadEventsOfStreams)
 {
     const QString text = "Embded:1000,2000,0,0,Default,,0,0,0,,Hello, you";
