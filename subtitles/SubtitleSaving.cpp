@@ -200,10 +200,10 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
     }
     document.IsPart = false;
     document.TimeScale = 1;
-    document.CountsPictures = false;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
     if (!document.Script) // it is read from its file when it is needed
         document.Source = DecodeSubtitleText(bytes, document.CodePage);
+    document.CountsPictures &= SyntaxOf(document.Source) == TSubtitleSyntax::MicroDvd;
 }
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
