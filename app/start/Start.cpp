@@ -19,6 +19,7 @@
 #include "platform/text/Log.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "platform/window/WheelTurns.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "prefs/own/ConfigAssociateForm.h"
@@ -209,6 +210,7 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
     translator.LoadLanguage();
     const TDialogPlaces places(settings);
     const TDoubleTap doubleTap;
+    const WheelTurns wheelTurns;
     const int result =
         system.LacksXServer ? SayThatXServerLacks() : RunWindow(profile, settings, translator, instance, line);
     profile.ForgetTemporary(settings);
