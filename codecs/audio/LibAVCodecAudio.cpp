@@ -125,6 +125,7 @@ bool TLibAVCodecAudio::Open(int codecId, const MediaType& type)
 bool TLibAVCodecAudio::OpenTrack(const AVCodecParameters& track)
 {
     context = OpenDecoder(track);
+    sender = {};
     frame.reset(av_frame_alloc());
     return context && frame;
 }
@@ -137,7 +138,7 @@ bool TLibAVCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
         return true;
     if (packet && packet->time_base.num > 0)
         context->pkt_timebase = packet->time_base;
-    int result = avcodec_send_packet(context.get(), packet);
+    int result = sender.Send(*context, packet);
     const bool isTaken = result >= 0;
     while ((result = avcodec_receive_frame(context.get(), frame.get())) >= 0)
         Give(sink);

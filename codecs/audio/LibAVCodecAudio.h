@@ -4,6 +4,7 @@
 
 #include "codecs/audio/BaseAudioCodec.h"
 #include "codecs/encoders/AudioEncoder.h"
+#include "platform/filters/Packets.h"
 
 class TLibAVCodecAudio : public TBaseAudioCodec, public IAudioEncoder {
 public:
@@ -32,6 +33,7 @@ private:
     CodecPtr context;
 
     // Decoding.
+    SoundSender sender;
     FramePtr frame;
     std::vector<std::byte> samples;
 

@@ -13,6 +13,26 @@ void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd)
     }
 }
 
+int SoundSender::Send(AVCodecContext& codec, const AVPacket* packet)
+{
+    constexpr int headerSize = 7, checkSize = 2;
+    constexpr int oneChannel = 0, namesOfChannels = 5; // elements
+    const uint8_t* const header = packet ? packet->data : nullptr;
+    if (codec.codec_id != AV_CODEC_ID_AAC || !header || packet->size <= headerSize + checkSize || header[0] != 0xFF
+        || (header[1] & 0xF6) != 0xF0)
+        return avcodec_send_packet(&codec, packet);
+    const int channels = (header[2] & 1) << 2 | header[3] >> 6;
+    const int element = header[header[1] & 1 ? headerSize : headerSize + checkSize] >> 5;
+    areChannelsNamed = channels == 0 && (areChannelsNamed || element == namesOfChannels);
+    if (channels != 0 || areChannelsNamed || element != oneChannel)
+        return avcodec_send_packet(&codec, packet);
+    const PacketPtr stereo(av_packet_clone(packet));
+    if (!stereo || av_packet_make_writable(stereo.get()) < 0)
+        return AVERROR(ENOMEM);
+    stereo->data[3] |= 2 << 6;
+    return avcodec_send_packet(&codec, stereo.get());
+}
+
 PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
 {
     PacketPtr packet(av_packet_alloc());

@@ -6,6 +6,16 @@
 // Samples that the decoder leaves out at the start and the end of what it makes of this packet.
 void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd);
 
+// Sends sound to its decoder. Television with a language in each channel has AAC that doesn't say how many there are;
+// libavcodec decodes it once it says stereo.
+class SoundSender {
+public:
+    int Send(AVCodecContext& codec, const AVPacket* packet); // as avcodec_send_packet
+
+private:
+    bool areChannelsNamed = false; // by an element in an earlier frame
+};
+
 class PacketTimes {
 public:
     // With all that the container said about it, when the machine's splitter sent it. `rate` is the stream's.

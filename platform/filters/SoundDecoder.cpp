@@ -25,6 +25,7 @@ Result SoundDecoder::SetInputType(const MediaType& type)
     if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
     codec = std::move(opened);
+    sender = {};
     frames.Reset();
     return S_OK;
 }
@@ -68,7 +69,7 @@ Result SoundDecoder::Decode(const AVPacket* packet)
     FramePtr frame(av_frame_alloc());
     bool isSent = false;
     while (!isSent) {
-        isSent = avcodec_send_packet(codec.get(), packet) != AVERROR(EAGAIN); // what is broken is passed over
+        isSent = sender.Send(*codec, packet) != AVERROR(EAGAIN); // what is broken is passed over
         while (avcodec_receive_frame(codec.get(), frame.get()) >= 0) {
             const Result result = Deliver(*frame);
             if (result != S_OK)

@@ -28,6 +28,7 @@ private:
 
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
+    SoundSender sender;
     PacketTimes times;
     FrameFinder frames;
     SoundTimeLine line { *this };
