@@ -24,7 +24,8 @@ struct TMenuNode {
     QString Keys;              // unless the key map says otherwise: "Ctrl+Num 4"
     std::optional<int> Number; // only where other programs click it by one: message 1207 in docs/plug-ins.md
     TAction Click;
-    TQuestion Checked, Enabled, Visible; // unset: no mark, enabled, visible
+    std::function<TAction()> ClickInMenu; // made when a menu opens, for what may change under it; unset: Click
+    TQuestion Checked, Enabled, Visible;  // unset: no mark, enabled, visible
     bool IsRadio = false;
     bool IsOncePerPress = false;   // a key that is held clicks it once, or a switch would end in either state
     std::function<QString()> Text; // a caption that is made when it is shown

@@ -192,13 +192,16 @@ void TMenuTree::Refresh(QAction& action, const TRow& row)
         AskOnOpening(*action.menu(), row);
         return;
     }
+    TRow clicked = row;
+    if (row->ClickInMenu)
+        clicked = std::make_shared<TMenuNode>(Item(row->Name, row->Caption, {}, row->ClickInMenu()));
     QObject::disconnect(&action, &QAction::triggered, &action, nullptr);
-    QObject::connect(&action, &QAction::triggered, &action, [this, row, &action] {
+    QObject::connect(&action, &QAction::triggered, &action, [this, row, clicked, &action] {
         if (row->IsRadio && row->Checked()) { // some desktops have taken its mark off, and only hear of changes
             action.setChecked(false);
             action.setChecked(true);
         }
-        Click(*row);
+        Click(*clicked);
     });
 }
 

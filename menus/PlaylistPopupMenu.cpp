@@ -37,23 +37,20 @@ TMenuNode::TRows Entries(TPlayList& list)
 }
 
 // A menu means the file that played when it opened, a key the one that plays now.
-TMenuNode::TRows DeleteRows(TPlayer& player, std::function<QString()> playing, bool isInMenu)
+TMenuNode DeleteRow(TPlayer& player, const char* name, const char* caption, const char* keys,
+    void (*discard)(TPlayer&, const QStringList&, QWidget*))
 {
-    if (isInMenu)
-        playing = [file = playing()] { return file; };
-    const auto isFile = [playing] { return !playing().isEmpty(); };
-    const auto isShown = [isInMenu] { return isInMenu; };
-    return {
-        Item("N297", "재생 중인 파일 삭제...", "Shift+Del",
-            [&player, playing] { AskToDelete(player, { playing() }, player.Window); })
-            .EnabledIf(isFile)
-            .VisibleIf(isShown),
-        Item("N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del",
-            [&player, playing] { MoveToTrash(player, { playing() }, player.Window); })
-            .OncePerPress() // the next file may play by then
-            .EnabledIf(isFile)
-            .VisibleIf(isShown),
+    const auto playing = [&now = player.Now] {
+        const bool isFile = now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
+        return isFile ? now.FileName : QString();
     };
+    const auto clickNow = [&player, playing, discard] {
+        return [&player, discard, file = playing()] { discard(player, { file }, player.Window); };
+    };
+    TMenuNode row =
+        Item(name, caption, keys, [clickNow] { clickNow()(); }).EnabledIf([playing] { return !playing().isEmpty(); });
+    row.ClickInMenu = clickNow;
+    return row;
 }
 
 void AddWindowCommands(TPlayer& player)
@@ -94,15 +91,11 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
 {
     TPlayList& list = *player.PlayList;
     const auto hasEntries = [&list] { return list.Count() > 0; };
-    const auto playing = [&now = player.Now] {
-        const bool isFile = now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
-        return isFile ? now.FileName : QString();
-    };
     player.Commands->AddRow(u"PlayListAddFileCmd", "PlaylistAddFileMenu");
     player.Commands->AddRow(u"PlayListAddFolderCmd", "PlaylistAddFolderMenu");
     player.Commands->AddRow(u"PlayListClearAllCmd", "PlaylistClearMenu");
     player.Commands->AddRow(u"PlayListSortCmd", "PlaylistSortMenu");
-    TMenuNode menu = Menu("PlaylistPopupMenu", "재생 목록",
+    return Menu("PlaylistPopupMenu", "재생 목록",
         {
             Item("PlaylistAddFileMenu", "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
             Item("PlaylistAddFolderMenu", "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
@@ -116,9 +109,9 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
             Line(),
-            Listed([&player, playing] { return DeleteRows(player, playing, true); }).OnlyShown(),
+            DeleteRow(player, "N297", "재생 중인 파일 삭제...", "Shift+Del", AskToDelete),
+            DeleteRow(player, "N399", "재생 중인 파일을 휴지통으로 보내기", "Ctrl+Shift+Del", MoveToTrash)
+                .OncePerPress(), // the next file may play by then
             Listed([&list] { return Entries(list); }),
         });
-    std::ranges::move(DeleteRows(player, playing, false), std::back_inserter(menu.Items));
-    return menu;
 }

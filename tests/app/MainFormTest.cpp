@@ -708,6 +708,7 @@ TEST_F(MainForm, AnOpenMenuThrowsAwayTheFileThatPlayedWhenItOpened)
     player.Menus->FillAhead(menu, 1);
     player.Opening->PlayEntry(next);
     ASSERT_TRUE(Plays(*window, next));
+    EXPECT_TRUE(player.Menus->FindFixed("N399")->IsVisible()); // a skin may have it in a menu of its own
     menu.findChild<QAction*>("N399")->trigger();
     EXPECT_TRUE(Until([&] { return !QFile::exists(seen); }));
     EXPECT_TRUE(QFile::exists(next));
