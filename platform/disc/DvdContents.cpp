@@ -176,6 +176,8 @@ std::shared_ptr<const DvdContents> ReadDvdContents(const QString& place)
     const vmgi_mat_t& about = *manager->vmgi_mat;
     contents->Menus = { MenuOf(
         *manager, about.vmgm_video_attr, about.nr_of_vmgm_audio_streams, about.vmgm_audio_attr) };
+    const unsigned allowed = ~about.vmg_category >> 16 & 0xFF;
+    contents->Region = allowed ? int(allowed & -allowed) : 1;
     std::vector<Tables> sets;
     for (int number = 1; number <= about.vmg_nr_of_title_sets && number <= 99; number++) {
         sets.emplace_back(ifoOpen(disc.get(), number));

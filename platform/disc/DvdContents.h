@@ -59,6 +59,7 @@ struct DvdContents {
     std::vector<DvdMenuStreams> Menus; // of the disc, then of each title set
     QByteArray Id;                     // the same for each copy of the disc
     bool IsEncrypted = false;          // and this machine can't read it
+    int Region = 1;                    // for which it is sold, as its program asks: a bit for each
 };
 
 // A folder that has VIDEO_TS or is it, an image, or a device. Null: it holds no DVD. It may wait for a drive.

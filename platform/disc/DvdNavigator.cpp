@@ -48,6 +48,7 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
     disc.reset(opened);
     dvdnav_set_readahead_flag(opened, 0); // the splitter reads ahead
     dvdnav_set_PGC_positioning_flag(opened, 1);
+    dvdnav_set_region_mask(opened, found->Region); // some discs show nothing but a warning to players from elsewhere
     fileName = name;
     contents = found;
     const DvdMenuStreams menu = contents->Menus.front();

@@ -6,7 +6,7 @@
 // A still menu with two buttons, one above the other, the same for the titles, and two titles with two sounds. Pictures
 // are plain: the menu's has the brightness 30, those of title 1 have 50 and 4 more each second, and those of title 2
 // 150 and 4 more. The end of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds
-// long, title 2 8.
+// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere.
 inline QString SmallDvd()
 {
     const QString made = Folder() + "/dvd";
@@ -45,8 +45,8 @@ inline QString SmallDvd()
             + "/buttons.mpg\" pause=\"inf\"/><button name=\"one\">jump title 1;</button>"
               "<button name=\"two\">jump title 2;</button></pgc></menus>";
     };
-    const QString disc = "<dvdauthor><vmgm><fpc>jump vmgm menu 1;</fpc>" + menuFor("title") + "</vmgm><titleset>"
-        + menuFor("root,subtitle,audio,angle,ptt")
+    const QString disc = "<dvdauthor><vmgm><fpc>if (region ne 2) jump title 2; jump vmgm menu 1;</fpc>"
+        + menuFor("title") + "</vmgm><titleset>" + menuFor("root,subtitle,audio,angle,ptt")
         + "<titles>"
           "<audio lang=\"en\"/><audio lang=\"ko\"/><subpicture lang=\"en\"/>"
           "<pgc><vob file=\""
@@ -59,6 +59,9 @@ inline QString SmallDvd()
     const QString setUp = "export VIDEO_FORMAT=PAL; cd '" + Folder() + "'; cat >disc.xml; ";
     Shell(setUp + "spumux -m dvd disc.xml <'" + menu + "' >buttons.mpg", subpictures.toUtf8());
     Shell(setUp + "spumux -m dvd disc.xml <'" + one + "' >lines.mpg", lines.toUtf8());
-    Shell(setUp + "dvdauthor -o dvd -x disc.xml", disc.toUtf8());
+    Shell(setUp
+            + "dvdauthor -o dvd -x disc.xml; for table in dvd/VIDEO_TS/VIDEO_TS.*; do "
+              "printf '\\375' | dd of=$table bs=1 seek=35 conv=notrunc status=none; done",
+        disc.toUtf8());
     return made;
 }

@@ -54,6 +54,7 @@ TEST(DvdNavigator, MenusLeadToTitlesAndTitlesBackToMenus)
 {
     DvdRecording dvd;
     ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
+    EXPECT_NEAR(dvd.pictures->Notes().front().brightness, 30, 3); // not what the disc shows in other regions
     EXPECT_EQ(dvd.disc->Contents().Menus[0].Kinds, 1u << IDvdControl::TitleMenu);
     ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 1; }));
     dvd.disc->MoveButton(IDvdControl::Down);
