@@ -244,10 +244,14 @@ QString SearchKey(QStringView text)
 {
     // Arabic is often typed without its hamza and dots, and a Persian keyboard has a kaf and a yeh of its own.
     static constexpr std::pair<char16_t, char16_t> alike[] = { { u'İ', u'i' }, { u'ı', u'i' }, { u'أ', u'ا' },
-        { u'إ', u'ا' }, { u'آ', u'ا' }, { u'ى', u'ي' }, { u'ی', u'ي' }, { u'ک', u'ك' }, { u'ة', u'ه' } };
-    QString key = text.toString().normalized(QString::NormalizationForm_C);
+        { u'إ', u'ا' }, { u'آ', u'ا' }, { u'ى', u'ي' }, { u'ی', u'ي' }, { u'ک', u'ك' }, { u'ة', u'ه' },
+        { u'〜', u'~' } };
+    QString key = text.toString().normalized(QString::NormalizationForm_KC); // Japanese television writes wide letters
     for (const auto& [written, typed] : alike)
         key.replace(QChar(written), QChar(typed));
-    std::ranges::transform(key, key.begin(), WithoutGreekAccent);
+    std::ranges::transform(key, key.begin(), [](QChar letter) {
+        const bool isKatakana = letter >= u'ァ' && letter <= u'ヶ';
+        return isKatakana ? QChar(letter.unicode() - u'ァ' + u'ぁ') : WithoutGreekAccent(letter);
+    });
     return key.toCaseFolded();
 }

@@ -91,6 +91,7 @@ TEST(SearchKey, IsOneForEachCaseOfALetter)
     EXPECT_EQ(SearchKey(u"أغنية قديمة"), SearchKey(u"اغنيه قديمه"));
     EXPECT_EQ(SearchKey(u"کتاب قدیمی"), SearchKey(u"كتاب قديمي")); // a Persian title, with Arabic letters in old tags
     EXPECT_EQ(SearchKey(u"Μαΐου, Ώρα"), SearchKey(u"ΜΑΙΟΥ, ωρα"));
+    EXPECT_EQ(SearchKey(u"ＮＨＫ ガンダム～ｶﾞﾝﾀﾞﾑ"), SearchKey(u"nhk がんだむ〜がんだむ"));
     EXPECT_NE(SearchKey(u"Köln"), SearchKey(u"Koln"));
 }
 
