@@ -12,7 +12,7 @@ namespace {
 // They name their own films: "room 1.m3u" isn't the first episode of "room 2.m3u".
 constexpr QStringView lists = u"asx;wax;wvx;wmx;m3u;m3u8;pls;vpl";
 
-bool IsSeriesChar(QChar character) { return QStringView(u" -._0123456789").contains(character); }
+bool IsSeriesChar(QChar character) { return character.isDigit() || QStringView(u" -._\u3000").contains(character); }
 
 QString BaseName(const QString& fileName) { return FoldedName(WithExtension(NameInFolder(fileName), u"")); }
 

@@ -126,6 +126,9 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     Make(films + "나무 1.avi");
     Make(films + second);
     EXPECT_EQ(companions("나무 1.avi", false), "나무 1.avi|" + second.toStdString());
+    for (const char* name : { "旅　第９話.avi", "旅　第１０話.avi" })
+        Make(films + name);
+    EXPECT_EQ(companions("旅　第９話.avi", false), "旅　第９話.avi|旅　第１０話.avi");
 
     for (const char* name : { "VTS_01_0.IFO", "VTS_01_1.VOB", "VTS_02_0.IFO", "VTS_02_1.VOB" })
         Make(films + name);
