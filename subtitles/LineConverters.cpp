@@ -237,9 +237,11 @@ QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className)
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 51); i++) {
         int hours = 0, minutes = 0, seconds = 0;
         QString text;
-        if (WideScanf(source[i], u"%d:%d:%d:%s", { &hours, &minutes, &seconds, &text }) == 4)
+        const int fields = WideScanf(source[i], u"%d:%d:%d:%s", { &hours, &minutes, &seconds, &text });
+        const bool isEnd = fields == 3 && source[i].trimmed().endsWith(u':'); // a time without words
+        if (fields == 4 || isEnd)
             sami.AddOpenCaption(
-                SignedClockMs(source[i].chopped(text.size()), hours, minutes, seconds), WithBreaks(text));
+                SignedClockMs(source[i].chopped(text.size()), hours, minutes, seconds), isEnd ? " " : WithBreaks(text));
     }
     return sami.Lines;
 }
