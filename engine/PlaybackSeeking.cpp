@@ -135,7 +135,7 @@ void TPlayback::SeekBy(Time by, TSeeking how)
     const Time duration = GetMediaDuration();
     if (duration <= 0)
         return;
-    SeekTo((by < 0 && ShowsEnd() ? duration : GetMediaPosition()) + by, how);
+    SeekTo((ShowsEnd() ? duration : GetMediaPosition()) + by, how);
 }
 
 void TPlayback::SeekMedia(TPlace place)
