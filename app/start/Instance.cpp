@@ -59,8 +59,12 @@ QByteArray SocketFolder()
             mkdir(own.constData(), S_IRWXU); // somebody else may have made it before
         struct stat found { };
         const int links = folder == own ? AT_SYMLINK_NOFOLLOW : 0;
-        if (fstatat(AT_FDCWD, folder.constData(), &found, links) == 0 && found.st_uid == geteuid())
-            return folder;
+        if (fstatat(AT_FDCWD, folder.constData(), &found, links) != 0 || found.st_uid != geteuid())
+            continue;
+        // A job of cron isn't told. The libraries for sound and for the desktop's bus look there, too.
+        if (folder != own && qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))
+            qputenv("XDG_RUNTIME_DIR", folder);
+        return folder;
     }
     return {};
 }
