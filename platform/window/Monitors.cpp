@@ -37,7 +37,7 @@ QRect IntoWorkArea(const QRect& place)
         }
     }
     const QRect end(place.topRight() - QPoint(titleEnd.width() - 1, 0), titleEnd);
-    if (visible.intersected(end) == QRegion(end))
+    if (visible.intersected(end) == QRegion(end) || work.isEmpty()) // it may be, while a monitor goes and another moves
         return place;
     QRect moved(place.topLeft(), place.size().boundedTo(work.size()));
     moved.moveLeft(std::clamp(moved.left(), work.left(), work.right() + 1 - moved.width()));
