@@ -31,6 +31,7 @@
 #include "widgets/Translator.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QLibrary>
 #include <QTimer>
 
@@ -174,7 +175,12 @@ int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& tr
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
     instance.Answer = std::bind_front(&TOutsideDoor::Ask, window.Player().PlugIns->Door);
     window.Start(line);
-    QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
+    QTimer::singleShot(startIsOverAfter, &window, [] {
+        RunInBackground([] {
+            QDir::setCurrent(QDir::homePath()); // some file managers start it in the film's, whose stick stays in use
+            JoinDesktop();
+        });
+    });
     const int result = QApplication::exec();
     instance.Resign();
     return result;
