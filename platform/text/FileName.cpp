@@ -77,6 +77,14 @@ QString NativePath(QString path, const QString& folder)
     return QDir::cleanPath(path.startsWith(u'/') ? path : folder + u'/' + path);
 }
 
+// A French keyboard has no É and no œ, and many people leave the accents out.
+QChar WithoutLatinAccents(QChar letter)
+{
+    while (letter.script() == QChar::Script_Latin && letter.decompositionTag() == QChar::Canonical)
+        letter = letter.decomposition()[0];
+    return letter;
+}
+
 } // namespace
 
 bool StartsWithDrive(QStringView name)
@@ -251,7 +259,7 @@ QString SearchKey(QStringView text)
         key.replace(QChar(written), QChar(typed));
     std::ranges::transform(key, key.begin(), [](QChar letter) {
         const bool isKatakana = letter >= u'ァ' && letter <= u'ヶ';
-        return isKatakana ? QChar(letter.unicode() - u'ァ' + u'ぁ') : WithoutGreekAccent(letter);
+        return isKatakana ? QChar(letter.unicode() - u'ァ' + u'ぁ') : WithoutLatinAccents(WithoutGreekAccent(letter));
     });
-    return key.toCaseFolded();
+    return key.toCaseFolded().replace(u'œ', QStringLiteral("oe"));
 }

@@ -35,5 +35,6 @@ bool MatchesMask(QStringView fileName, QStringView mask);
 // One text for all spellings of a name that people take for the same: other case, other composed accents.
 QString FoldedName(QStringView name);
 
-// What a search compares: FoldedName, and one letter for those that are typed for each other, as the Turkish ı and i.
+// What a search compares: FoldedName, and one letter for those that are typed for each other, as e for é, or the
+// Turkish ı and i.
 QString SearchKey(QStringView text);

@@ -92,7 +92,9 @@ TEST(SearchKey, IsOneForEachCaseOfALetter)
     EXPECT_EQ(SearchKey(u"کتاب قدیمی"), SearchKey(u"كتاب قديمي")); // a Persian title, with Arabic letters in old tags
     EXPECT_EQ(SearchKey(u"Μαΐου, Ώρα"), SearchKey(u"ΜΑΙΟΥ, ωρα"));
     EXPECT_EQ(SearchKey(u"ＮＨＫ ガンダム～ｶﾞﾝﾀﾞﾑ"), SearchKey(u"nhk がんだむ〜がんだむ"));
-    EXPECT_NE(SearchKey(u"Köln"), SearchKey(u"Koln"));
+    EXPECT_EQ(SearchKey(u"Édith Piaf, Mon Cœur"), SearchKey(u"edith piaf, mon coeur"));
+    EXPECT_EQ(SearchKey(u"Tiếng Việt"), SearchKey(u"tieng viet"));
+    EXPECT_NE(SearchKey(u"ガ"), SearchKey(u"カ"));
 }
 
 TEST(CompareNatural, OrdersNamesAsPeopleDo)
