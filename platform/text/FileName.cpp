@@ -261,5 +261,6 @@ QString SearchKey(QStringView text)
         const bool isKatakana = letter >= u'ァ' && letter <= u'ヶ';
         return isKatakana ? QChar(letter.unicode() - u'ァ' + u'ぁ') : WithoutLatinAccents(WithoutGreekAccent(letter));
     });
-    return key.toCaseFolded().replace(u'œ', QStringLiteral("oe"));
+    key = key.toCaseFolded().replace(u'œ', QStringLiteral("oe"));
+    return key.replace(u'ł', u'l').replace(u'đ', u'd').replace(u'ø', u'o'); // these are no letters with an accent
 }

@@ -94,6 +94,7 @@ TEST(SearchKey, IsOneForEachCaseOfALetter)
     EXPECT_EQ(SearchKey(u"ＮＨＫ ガンダム～ｶﾞﾝﾀﾞﾑ"), SearchKey(u"nhk がんだむ〜がんだむ"));
     EXPECT_EQ(SearchKey(u"Édith Piaf, Mon Cœur"), SearchKey(u"edith piaf, mon coeur"));
     EXPECT_EQ(SearchKey(u"Tiếng Việt"), SearchKey(u"tieng viet"));
+    EXPECT_EQ(SearchKey(u"Żółw, Łąka"), SearchKey(u"zolw, laka"));
     EXPECT_NE(SearchKey(u"ガ"), SearchKey(u"カ"));
 }
 
