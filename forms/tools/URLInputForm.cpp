@@ -17,6 +17,15 @@ static QString WithScheme(const QString& typed)
     return host.match(typed).hasMatch() && !QFileInfo::exists(typed) ? "http://" + typed : typed;
 }
 
+// Where a password has what ends a server's name, no server would be found, and all of it be shown and stored.
+static QString WithCodedPassword(QString typed)
+{
+    static const QRegularExpression password(R"(^\w+://[^/?#:@[]+:(?!\d*[/?#])([^@]*)@)"); // a port is none
+    const QRegularExpressionMatch found = password.match(typed);
+    const QString coded = found.captured(1).replace(u'/', "%2F").replace(u'?', "%3F").replace(u'#', "%23");
+    return found.hasMatch() ? typed.replace(found.capturedStart(1), found.capturedLength(1), coded) : typed;
+}
+
 TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool asksForTitle)
     : TDialog("URLInputForm", "주소 열기", owner)
 {
@@ -34,7 +43,8 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool as
     if (asksForTitle)
         Edit("TitleEdit", Texts::ModifyTitleName, {});
     Buttons({
-        { "OkButton", "열기", Accept, [this, box] { OnChosen(WithScheme(box->currentText().trimmed())); } },
+        { "OkButton", "열기", Accept,
+            [this, box] { OnChosen(WithCodedPassword(WithScheme(box->currentText().trimmed()))); } },
         { "BrowseButton", "파일 찾기...", Cancel, [this] { OnBrowse(); } },
         { "CancelButton", "취소", Cancel },
     });

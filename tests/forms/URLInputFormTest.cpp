@@ -6,7 +6,7 @@
 
 using URLInputForm = FreshMachine;
 
-TEST_F(URLInputForm, AddressesMayLackTheirScheme)
+TEST_F(URLInputForm, TakesAddressesAsPeopleTypeThem)
 {
     const auto chosen = [](const QString& typed) {
         QString answer;
@@ -23,4 +23,7 @@ TEST_F(URLInputForm, AddressesMayLackTheirScheme)
     for (const char* whole :
         { "https://radio.example/live", "film.mkv", "/films/a.b/c.mkv", "~/a.b/c.mkv", "C:\\a.b/c" })
         EXPECT_EQ(chosen(whole), whole);
+    EXPECT_EQ(
+        chosen("http://eva:a#b/c?@radio.example:80/x#1@2.mp3"), "http://eva:a%23b%2Fc%3F@radio.example:80/x#1@2.mp3");
+    EXPECT_EQ(chosen("http://radio.example:80/x#1@2.mp3"), "http://radio.example:80/x#1@2.mp3");
 }
