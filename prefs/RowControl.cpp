@@ -286,11 +286,29 @@ private:
     QColor color;
 };
 
+// Among the two digits of an hour no further one fits, so a click marks them: what is typed then takes their place.
+class TTimeEdit : public QTimeEdit {
+public:
+    explicit TTimeEdit(QWidget* parent)
+        : QTimeEdit(parent)
+    {
+        lineEdit()->installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (watched == lineEdit() && event->type() == QEvent::MouseButtonRelease && !lineEdit()->hasSelectedText())
+            setSelectedSection(currentSection());
+        return QTimeEdit::eventFilter(watched, event);
+    }
+};
+
 // Stored as the second of the day.
 class TTimeControl : public TRowControl {
 public:
     TTimeControl(const TPageRow& row, QWidget& page)
-        : edit(Named<QTimeEdit>(row, &page))
+        : edit(Named<TTimeEdit>(row, &page))
     {
         Widget = edit;
         edit->setDisplayFormat("HH:mm");
