@@ -234,7 +234,8 @@ private:
     {
         auto& its = *static_cast<PulseStream*>(itself);
         const pa_timing_info* const report = pa_stream_get_timing_info(stream);
-        if (!report || report->read_index <= 0)
+        const bool isLate = stream != its.stream; // that one was closed meanwhile
+        if (isLate || !report || report->read_index <= 0)
             return;
         const Time firstTurn = its.steadyOrigin ? 0 : its.Taken(*report); // it began just now
         its.steadyOrigin = its.turns.Latest(its.Origin(*report) + firstTurn);
