@@ -170,7 +170,7 @@ QString TPlayback::PositionTitleText() const
         return {};
     // On its way to a key frame the graph still names the place beside it, and a disc the one before.
     const auto target = lastSeekTarget ? lastSeekTarget : wantedPlace;
-    const Time position = target ? std::max<Time>(*target - rangeStart, 0) : GetMediaPosition();
+    const Time position = ShowsEnd() ? duration : target ? std::max<Time>(*target - rangeStart, 0) : GetMediaPosition();
     return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
 }
 

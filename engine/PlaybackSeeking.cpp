@@ -133,7 +133,7 @@ bool TPlayback::ShowsEnd() const { return player.Now.IsPaused && RestsAfterEnd(*
 void TPlayback::SeekBy(Time by, TSeeking how)
 {
     const Time duration = GetMediaDuration();
-    if (duration <= 0)
+    if (duration <= 0 || (by > 0 && ShowsEnd())) // nothing lies behind it, and play shall begin anew
         return;
     SeekTo((ShowsEnd() ? duration : GetMediaPosition()) + by, how);
 }

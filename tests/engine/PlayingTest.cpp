@@ -46,6 +46,7 @@ TEST(Playing, AtTheEndOfTheListTheLastPictureStaysAndPlayStartsAgain)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; }));
+    bench.Playback->SeekBy(5 * second, {}); // leads nowhere
     EXPECT_EQ(bench.Playback->GetMediaPosition(), 0);
     EXPECT_EQ(bench.Player.Now.FileName, film);
     bench.Playback->ExecutePlayControl(TPlayback::PlayPauseControl);
