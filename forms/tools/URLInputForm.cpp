@@ -20,7 +20,7 @@ static QString WithScheme(const QString& typed)
 // Where a password has what ends a server's name, no server would be found, and all of it be shown and stored.
 static QString WithCodedPassword(QString typed)
 {
-    static const QRegularExpression password(R"(^\w+://[^/?#:@[]+:(?!\d*[/?#])([^@]*)@)"); // a port is none
+    static const QRegularExpression password(R"(^\w+://[^/?#:@[]+:(?!\d*[/?])([^@]*)@)"); // a port is none
     const QRegularExpressionMatch found = password.match(typed);
     const QString coded = found.captured(1).replace(u'/', "%2F").replace(u'?', "%3F").replace(u'#', "%23");
     return found.hasMatch() ? typed.replace(found.capturedStart(1), found.capturedLength(1), coded) : typed;

@@ -25,5 +25,6 @@ TEST_F(URLInputForm, TakesAddressesAsPeopleTypeThem)
         EXPECT_EQ(chosen(whole), whole);
     EXPECT_EQ(
         chosen("http://eva:a#b/c?@radio.example:80/x#1@2.mp3"), "http://eva:a%23b%2Fc%3F@radio.example:80/x#1@2.mp3");
+    EXPECT_EQ(chosen("rtsp://admin:12345#@10.0.0.4/1"), "rtsp://admin:12345%23@10.0.0.4/1");
     EXPECT_EQ(chosen("http://radio.example:80/x#1@2.mp3"), "http://radio.example:80/x#1@2.mp3");
 }
