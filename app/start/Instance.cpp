@@ -61,8 +61,9 @@ QByteArray SocketFolder()
         const int links = folder == own ? AT_SYMLINK_NOFOLLOW : 0;
         if (fstatat(AT_FDCWD, folder.constData(), &found, links) != 0 || found.st_uid != geteuid())
             continue;
-        // A job of cron isn't told. The libraries for sound and for the desktop's bus look there, too.
-        if (folder != own && qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR"))
+        // A job of cron isn't told. The libraries for sound and for the desktop's bus look there, too. A whole desktop
+        // that isn't told has its sound server elsewhere.
+        if (qEnvironmentVariableIsEmpty("XDG_RUNTIME_DIR") && access((folder + "/pulse/native").constData(), F_OK) == 0)
             qputenv("XDG_RUNTIME_DIR", folder);
         return folder;
     }
