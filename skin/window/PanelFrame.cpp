@@ -82,7 +82,8 @@ bool TPanelFrame::IsNearPanels(QPoint mouse) const
 
 void TPanelFrame::FollowMouse()
 {
-    if (!HidesPanels() || QApplication::mouseButtons() != Qt::NoButton)
+    // Qt misses the button's release after a double click that closes a dialog, so the server is asked, too.
+    if (!HidesPanels() || (QApplication::mouseButtons() != Qt::NoButton && IsMouseButtonDown()))
         return;
     const bool wantsOut = options.ControlMenuType != PanelsNever && IsNearPanels(Mouse());
     if (std::exchange(isOut, wantsOut) != wantsOut)
