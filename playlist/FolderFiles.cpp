@@ -87,6 +87,12 @@ TPlayListSettings ForPhotos(TPlayListSettings settings)
     return settings;
 }
 
+// A disc is named after its folder.
+QString WithoutSlash(const QString& folder)
+{
+    return folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder;
+}
+
 // One entry for the disc, not one for each of its files. An empty one: the folder holds none.
 TPlayListEntry DvdIn(const QString& folder, const std::vector<FolderName>& listing)
 {
@@ -171,6 +177,10 @@ std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSe
     const std::vector<FolderName> listing = NamesIn(folder);
     std::vector<TPlayListEntry> entries;
     AddMedia(listing, settings, entries);
+    const TPlayListEntry disc = DvdIn(WithoutSlash(folder), listing);
+    const bool isAlone = entries.empty() || FolderOfFile(disc.FileName) == FolderOfFile(entries[0].FileName);
+    if (!disc.FileName.isEmpty() && isAlone) // other films may lie beside its folder
+        return { disc };
     if (entries.empty())
         AddMedia(listing, ForPhotos(settings), entries);
     return entries;
@@ -182,7 +192,7 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
         return {};
     for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
         TFolderWalk walk { each, stop, {}, {} };
-        walk.Walk(folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder); // a disc is named after it
+        walk.Walk(WithoutSlash(folder));
         if (!walk.Entries.empty())
             return std::move(walk.Entries);
     }

@@ -714,9 +714,10 @@ TEST(FolderFiles, ADiscIsNamedAfterItsFolder)
     const QTemporaryDir folder;
     Touch(folder, { "My film/VIDEO_TS/VIDEO_TS.IFO" });
     for (const char* name : { "My film", "My film/", "My film/VIDEO_TS/" }) {
-        const auto entries = FolderTree(folder.filePath(name), {});
-        ASSERT_EQ(entries.size(), 1u) << name;
-        EXPECT_EQ(entries.front().Title, "My film") << name;
+        for (const auto& entries : { FolderTree(folder.filePath(name), {}), FolderFiles(folder.filePath(name), {}) }) {
+            ASSERT_EQ(entries.size(), 1u) << name;
+            EXPECT_EQ(entries.front().Title, "My film") << name;
+        }
     }
 }
 
