@@ -82,7 +82,7 @@ bool TPanelFrame::IsNearPanels(QPoint mouse) const
 
 void TPanelFrame::FollowMouse()
 {
-    // Qt misses the button's release after a double click that closes a dialog, so the server is asked, too.
+    // Qt misses a release that comes just while a double click closes a dialog, so the server is asked, too.
     if (!HidesPanels() || (QApplication::mouseButtons() != Qt::NoButton && IsMouseButtonDown()))
         return;
     const bool wantsOut = options.ControlMenuType != PanelsNever && IsNearPanels(Mouse());
