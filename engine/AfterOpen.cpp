@@ -163,6 +163,8 @@ void TOpening::GoOnTo(const QString& photo)
         const QStringList chosen = list.LastViewFiles;
         list.RememberPlayedFile(photo);
         list.LastViewFiles = chosen;
+        if (!list.IsInUse || !list.IsInUse())
+            list.ShowPlaying(); // else the list's commands would remove a photo of before
     }
     TakeName(photo);
 }

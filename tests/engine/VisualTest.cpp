@@ -206,6 +206,7 @@ TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
     EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.FileName == photos[3]; })); // which a person may delete now
     EXPECT_EQ(bench.Player.Now.Title, "[4/4] d.bmp");
     EXPECT_EQ(bench.Player.PlayList->GetCurrentIndex(), 3);
+    EXPECT_EQ(bench.Player.PlayList->Focused(), 3);
     bench.Visuals.Step(false);
     bench.Visuals.Step(false);
     EXPECT_TRUE(bench.Shows("r"));
