@@ -228,7 +228,7 @@ TEST(OddItems, AfterTheEndASeekShowsItsPicture)
     ASSERT_TRUE(bench.Playback->Graph()->Settle());
     Screen& screen = *bench.Renderers->PictureScreen;
     const auto before = screen.GetStats().shown;
-    bench.Playback->StepFrames(1);
+    bench.Playback->StepFrames(-1);
     EXPECT_TRUE(bench.Until([&] { return screen.GetStats().shown > before; }));
 }
 
