@@ -161,7 +161,7 @@ int FilmServers::Open(AVFormatContext*& film)
     film->opaque = this;
     openPart = film->io_open;
     film->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags, AVDictionary** given) {
-        return static_cast<FilmServers*>(opened->opaque)->OpenPart(*opened, bytes, url, flags, given);
+        return static_cast<FilmServers*>(opened->opaque)->OpenPart({ *opened, bytes, url, flags, given });
     };
     closePart = film->io_close2;
     film->io_close2 = [](AVFormatContext* opened, AVIOContext* bytes) {
@@ -192,74 +192,98 @@ int FilmServers::Open(AVFormatContext*& film)
     return error;
 }
 
-// The parts of a film are fetched without the options of its list.
-int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given)
+int FilmServers::OpenPart(const Part& part)
 {
-    constexpr int enoughAttempts = 3; // where only this piece fails
-    constexpr auto longestCounted = 800ms;
-    auto counted = 100ms;
-    const bool isFilm = !film.pb; // or its list
-    bool isLast = asksOnce || leftOut.contains(url);
-    auto patience = isFilm ? longestAtFirst : silence;
+    auto patience = part.isFilm ? longestAtFirst : silence;
     for (int attempts = 1;; attempts++, patience = std::min<std::chrono::microseconds>(patience * 2, longestWait)) {
-        AVDictionary* options = nullptr;
-        if (given)
-            av_dict_copy(&options, *given, 0);
-        day = Trust(url, address->Address(), &options);
-        if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
-            av_dict_set(&options, "http_proxy", proxy.constData(), 0);
-        // In an encrypted piece libavformat takes a break for the end, and makes noise of what still comes.
-        const auto wait = QByteArrayView(url).startsWith("crypto") ? std::max(patience, longestOfAll) : patience;
-        av_dict_set_int(&options, "rw_timeout", wait.count(), 0);
-        if (!isFilm)
-            av_dict_set(&options, "reconnect_delay_max", "3", 0);
-        if (!cookies.isEmpty())
-            av_dict_set(&options, "cookies", cookies.constData(), 0);
-        int error = openPart(&film, bytes, url, flags, &options);
-        av_dict_free(&options);
-        if (error >= 0 && isOpen && IsWebPage(**bytes)) {
-            (void)closePart(&film, *bytes);
-            *bytes = nullptr;
-            error = AVERROR(EIO);
-        }
-        if (error >= 0 && !(cookies = CookiesFrom(*bytes, url)).isEmpty())
-            av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
-        if (error >= 0 && avio_size(*bytes) < 0)
-            withoutLength.insert(*bytes);
-        if (error >= 0 && !isFilm)
-            pieces.insert(*bytes);
-        if (error >= 0)
-            leftOut.erase(url);
-        if (error >= 0 && isFilm) {
-            // Behind redirects. libavformat seeks the pieces of a DASH film beside the address that it was given.
-            if (const QByteArray place = OptionOf(*bytes, "location"); !place.isEmpty())
-                SetAddress(film, place);
-            // For what it connects to later, and for all pieces of a DASH film.
-            av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
-            if (avio_size(*bytes) < 0) // a list may end here
-                av_opt_set_int(*bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
-            if (IsMP3Station(**bytes))
-                film.iformat = av_find_input_format("mp3");
-        }
-        if (isFilm && !isOpen && MayStillCount(error) && !address->HasRefused) {
-            if (counted <= longestCounted && Rest(counted)) {
-                counted *= 2;
-                continue;
-            }
-            address->HasRefused = true; // another splitter may try, which needn't wait again
-        }
-        if (error == AVERROR(EIO) && !isOpen)
-            NoteDoubt(url, film.interrupt_callback);
-        if (error < 0 && isOpen && !asksOnce && (IsRefused(error) || isLast)) {
-            hasLeftOutPiece = true;
-            leftOut.insert(url);
-        }
-        if (error >= 0 || !isOpen || IsRefused(error) || isLast)
-            return error;
-        isLast = attempts >= enoughAttempts && HasNextPiece(film, url);
-        if (!isLast && !Rest())
+        const int error = AskOnce(part, patience);
+        if (error >= 0 || !RestAfter(error, part, attempts))
             return error;
     }
+}
+
+int FilmServers::AskOnce(const Part& part, std::chrono::microseconds patience)
+{
+    AVDictionary* options = nullptr;
+    if (part.given)
+        av_dict_copy(&options, *part.given, 0);
+    day = Trust(part.url, address->Address(), &options);
+    AddOptions(part, patience, &options);
+    const int error = openPart(&part.film, part.bytes, part.url.constData(), part.flags, &options);
+    av_dict_free(&options);
+    if (error >= 0 && isOpen && IsWebPage(**part.bytes)) {
+        (void)closePart(&part.film, *part.bytes);
+        *part.bytes = nullptr;
+        return AVERROR(EIO);
+    }
+    if (error >= 0)
+        TakeAnswer(part);
+    else if (error == AVERROR(EIO) && !isOpen)
+        NoteDoubt(part.url, part.film.interrupt_callback);
+    return error;
+}
+
+// The parts of a film are fetched without the options of its list.
+void FilmServers::AddOptions(const Part& part, std::chrono::microseconds patience, AVDictionary** options) const
+{
+    if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
+        av_dict_set(options, "http_proxy", proxy.constData(), 0);
+    // In an encrypted piece libavformat takes a break for the end, and makes noise of what still comes.
+    const auto wait = part.url.startsWith("crypto") ? std::max(patience, longestOfAll) : patience;
+    av_dict_set_int(options, "rw_timeout", wait.count(), 0);
+    if (!part.isFilm)
+        av_dict_set(options, "reconnect_delay_max", "3", 0);
+    if (!cookies.isEmpty())
+        av_dict_set(options, "cookies", cookies.constData(), 0);
+}
+
+void FilmServers::TakeAnswer(const Part& part)
+{
+    AVIOContext* const bytes = *part.bytes;
+    cookies = CookiesFrom(bytes, part.url);
+    if (!cookies.isEmpty())
+        av_opt_set(bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
+    const bool hasLength = avio_size(bytes) >= 0;
+    if (!hasLength)
+        withoutLength.insert(bytes);
+    leftOut.erase(part.url);
+    if (!part.isFilm) {
+        pieces.insert(bytes);
+        return;
+    }
+    // Behind redirects. libavformat seeks the pieces of a DASH film beside the address that it was given.
+    if (const QByteArray place = OptionOf(bytes, "location"); !place.isEmpty())
+        SetAddress(part.film, place);
+    // For what it connects to later, and for all pieces of a DASH film.
+    av_opt_set_int(bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
+    if (!hasLength) // a list may end here
+        av_opt_set_int(bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
+    if (IsMP3Station(*bytes))
+        part.film.iformat = av_find_input_format("mp3");
+}
+
+bool FilmServers::RestAfter(int error, const Part& part, int attempts)
+{
+    if (!isOpen) {
+        constexpr auto longestCounted = 800ms;
+        if (!part.isFilm || !MayStillCount(error) || address->HasRefused)
+            return false;
+        const auto counted = 50ms * (1 << attempts);
+        if (counted <= longestCounted && Rest(counted))
+            return true;
+        address->HasRefused = true; // another splitter may try, which needn't wait again
+        return false;
+    }
+    constexpr int enoughAttempts = 3; // where only this piece fails
+    if (IsRefused(error) || leftOut.contains(part.url)) {
+        hasLeftOutPiece = true;
+        leftOut.insert(part.url);
+        return false;
+    }
+    if (attempts < enoughAttempts || !TryPieceBehind(part))
+        return Rest();
+    leftOut.insert(part.url); // unless it comes now
+    return true;
 }
 
 // Ten times a second while a server keeps somebody waiting, and with every request. Whatever breaks off then goes on
@@ -285,17 +309,21 @@ void FilmServers::NoteWaiting()
     }
 }
 
-bool FilmServers::HasNextPiece(AVFormatContext& film, const QByteArray& piece)
+// Nobody waits for it, nor for the lists that name it.
+bool FilmServers::TryPieceBehind(const Part& part)
 {
-    if (film.iformat != av_find_input_format("hls"))
+    if (part.film.iformat != av_find_input_format("hls"))
         return false;
-    asksOnce = true;
+    const auto askOnce = [](AVFormatContext* film, AVIOContext** bytes, const char* url, int flags,
+                             AVDictionary** given) {
+        auto& self = *static_cast<FilmServers*>(film->opaque);
+        return self.AskOnce({ *film, bytes, url, flags, given }, self.silence);
+    };
     AVIOContext* bytes = nullptr;
-    const QByteArray next = PieceReader(film).PieceBehind(piece);
-    const bool isThere = !next.isEmpty() && film.io_open(&film, &bytes, next.constData(), AVIO_FLAG_READ, nullptr) >= 0;
+    const QByteArray next = PieceReader(part.film, askOnce).PieceBehind(part.url);
+    const bool isThere = !next.isEmpty() && askOnce(&part.film, &bytes, next.constData(), AVIO_FLAG_READ, nullptr) >= 0;
     if (isThere)
-        (void)film.io_close2(&film, bytes);
-    asksOnce = false;
+        (void)part.film.io_close2(&part.film, bytes);
     return isThere;
 }
 

@@ -29,8 +29,20 @@ public:
     bool HasLeftOutPiece() { return std::exchange(hasLeftOutPiece, false); }
 
 private:
-    int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
-    bool HasNextPiece(AVFormatContext& film, const QByteArray& piece);
+    struct Part { // or the film itself, as libavformat asks for them
+        AVFormatContext& film;
+        AVIOContext** bytes;
+        QByteArray url;
+        int flags;
+        AVDictionary** given;   // options; null: none
+        bool isFilm = !film.pb; // or its list
+    };
+    int OpenPart(const Part& part);
+    int AskOnce(const Part& part, std::chrono::microseconds patience);
+    void AddOptions(const Part& part, std::chrono::microseconds patience, AVDictionary** options) const;
+    void TakeAnswer(const Part& part);
+    bool RestAfter(int error, const Part& part, int attempts); // false: it isn't asked for again
+    bool TryPieceBehind(const Part& part);                     // false: it doesn't come either
     void NoteWaiting();
     void NoteDoubt(const QByteArray& part, const AVIOInterruptCB& interrupt);
 
@@ -48,7 +60,6 @@ private:
     std::chrono::microseconds silence; // that a server may keep before it is asked for a piece again
     std::time_t day = 0;               // on which the server's certificate was valid; 0: today
     bool isOpen = false;               // the film
-    bool asksOnce = false;             // for what follows
     bool hasLostPiece = false;
     bool hasLeftOutPiece = false;
     std::set<QByteArray> leftOut; // pieces, which nobody waits for again

@@ -145,8 +145,9 @@ struct PieceReader::Part {
     std::map<int, int64_t> Ends; // of the last packets, by their own times
 };
 
-PieceReader::PieceReader(AVFormatContext& film)
+PieceReader::PieceReader(AVFormatContext& film, decltype(AVFormatContext::io_open) openList)
     : film(film)
+    , openList(openList ? openList : film.io_open)
 {
 }
 
@@ -195,7 +196,7 @@ void PieceReader::Fetch(List& list) const
     AVIOContext* from = nullptr;
     QByteArray text;
     list.Text.clear();
-    if (film.io_open(&film, &from, list.Address.constData(), AVIO_FLAG_READ, nullptr) < 0)
+    if (openList(&film, &from, list.Address.constData(), AVIO_FLAG_READ, nullptr) < 0)
         return;
     const QByteArray place = OptionOf(from, "location");
     list.Place = place.isEmpty() ? list.Address : place;

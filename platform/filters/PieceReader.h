@@ -9,7 +9,8 @@
 
 class PieceReader {
 public:
-    explicit PieceReader(AVFormatContext& film); // opened from its list
+    // The film was opened from its list. `openList` stands for its io_open where lists are fetched another way.
+    explicit PieceReader(AVFormatContext& film, decltype(AVFormatContext::io_open) openList = nullptr);
     ~PieceReader();
 
     bool IsNeededFor(const AVStream& stream);
@@ -42,6 +43,7 @@ private:
     void MendTimes(Part& part) const;
 
     AVFormatContext& film;
+    const decltype(AVFormatContext::io_open) openList;
     std::vector<List> lists;                  // of qualities and sound tracks, as libavformat counts them
     std::vector<std::unique_ptr<Part>> parts; // empty: the last jump has failed
     double wantedPosition = 0;
