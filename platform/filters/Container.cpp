@@ -148,7 +148,7 @@ QString Container::Tag(const char* name) const
     return entry ? TextFromBytes(entry->value).trimmed() : QString();
 }
 
-const QString& Container::StreamTitle()
+const QString& Container::ReadStreamTitle()
 {
     const QByteArray news = OptionOf(context->pb, "icy_metadata_packet");
     const auto song = StreamTitleIn(news);
@@ -275,7 +275,7 @@ PacketPtr Container::ReadNext()
             MendTimes(*packet);
             if (source->ComeInOrder || LacksTimes())
                 GuessDuration(TimeOf(*packet), packet->pos);
-            if (!HasComeBefore(*packet))
+            if (NoteProgress(*packet))
                 return packet;
         }
         av_packet_unref(packet.get());

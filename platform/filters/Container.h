@@ -44,7 +44,7 @@ public:
     Qualities OfferedQualities() const { return IsInPieces() ? Qualities(*context) : Qualities(); }
 
     QString Tag(const char* name) const; // "title", "artist"
-    const QString& StreamTitle();        // of a station: what it plays, or its own name
+    const QString& ReadStreamTitle();    // of a station: what it plays, or its own name
     bool IsStation() const;
 
     void Select(const std::vector<int>& streams); // packets of others are left out
@@ -85,7 +85,7 @@ protected:
     virtual Time SkimTo(Time /*position*/, Time from) { return from; } // from a key frame to the last one before it
     virtual void ForgetRead();                                         // before each jump
     virtual int ReadPacket(AVPacket& packet);                          // as av_read_frame
-    virtual bool HasComeBefore(const AVPacket&) { return false; }
+    virtual bool NoteProgress(const AVPacket&) { return true; }        // false: the packet has come before
 
     bool Reopen();
     PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come

@@ -52,7 +52,7 @@ std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
 // how much later each place is then.
 Time FilmInPieces::TakeInWhatWasBefore()
 {
-    if (needsReader || !CanSeek() || mainStream < 0 || !NeedsReader())
+    if (needsReader || !CanSeek() || mainStream < 0 || !MakeReaderIfNeeded())
         return 0;
     const Time reached = fronts.contains(mainStream) ? fronts[mainStream].End : 0;
     const Time before = reader->Before(*context->streams[mainStream], reached, timeLine.Shift());
@@ -73,7 +73,7 @@ Time FilmInPieces::LatestPiece() const { return reader ? Time(reader->LatestPiec
 
 bool FilmInPieces::GoTo(Time position, KeyFrame which)
 {
-    if (!NeedsReader())
+    if (!MakeReaderIfNeeded())
         return Container::GoTo(position, which);
     timeLine.Restart(position, 0); // the reader mends the times that jump
     return Jump(position, which);
@@ -82,7 +82,7 @@ bool FilmInPieces::GoTo(Time position, KeyFrame which)
 bool FilmInPieces::Jump(Time position, KeyFrame which)
 {
     bool isThere = false;
-    if (NeedsReader()) {
+    if (MakeReaderIfNeeded()) {
         ForgetRead();
         isThere = reader->GoTo(double(position) / second, *context->streams[mainStream]);
     } else {
@@ -93,17 +93,17 @@ bool FilmInPieces::Jump(Time position, KeyFrame which)
     leaps.clear();
     fronts.clear();
     if (source->Servers)
-        (void)source->Servers->HasLostPiece();         // it closes those that were being read
+        (void)source->Servers->ForgetLostPiece();      // it closes those that were being read
     if (isThere && reader && which == KeyFrame::After) // the piece begins before it
         (void)ReadToKeyFrame(position);
     return isThere;
 }
 
-bool FilmInPieces::NeedsReader()
+bool FilmInPieces::MakeReaderIfNeeded()
 {
     if (!needsReader && isHls) {
         reader = std::make_unique<PieceReader>(*context);
-        needsReader = reader->IsNeededFor(*context->streams[mainStream]);
+        needsReader = reader->AskIfNeededFor(*context->streams[mainStream]);
         if (!*needsReader)
             reader.reset();
     }
@@ -127,7 +127,7 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
         const bool isListCut = error == AVERROR_INVALIDDATA && isHls && !Duration(); // of a channel
         if (isListCut && source->Servers && source->Servers->Rest())
             continue;
-        if (!MissesPieces(error < 0 ? nullptr : &packet))
+        if (!NoteLoss(error < 0 ? nullptr : &packet))
             return error;
         av_packet_unref(&packet);
         if (!GoBack())
@@ -136,38 +136,37 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
 }
 
 // A piece that broke off is known. DASH films also leave out whole ones, which shows in their times.
-bool FilmInPieces::MissesPieces(const AVPacket* next)
+bool FilmInPieces::NoteLoss(const AVPacket* next)
 {
-    constexpr int enoughReturns = 3; // to one that breaks off each time, while the next one comes
-    const bool isCut = source->Servers && source->Servers->HasLostPiece();
+    constexpr int enoughReturns = 3; // to a piece that breaks off each time while the next one comes, or to a gap
+    const bool isCut = source->Servers && source->Servers->ForgetLostPiece();
     if (!source->Servers || !CanSeek() || mainStream < 0 || !Duration() || source->Servers->HasGivenUp())
         return false;
     const bool isGivenUp = isCut && next && returns >= enoughReturns;
-    if (source->Servers->HasLeftOutPiece() || isGivenUp) {
+    if (source->Servers->ForgetLeftOutPiece() || isGivenUp) {
         mayLeap = true;
         timeLine.AllowGap();
     }
-    return (isCut && !isGivenUp) || (!isHls && IsBehindGap(next));
+    if (isCut && !isGivenUp)
+        return true;
+    if (isHls || !IsBehindGap(next))
+        return false;
+    const bool isOfFilm = answeredReturns + isAnswered >= enoughReturns;
+    hasGaps |= isOfFilm;
+    return !isOfFilm;
 }
 
-bool FilmInPieces::IsBehindGap(const AVPacket* next)
+bool FilmInPieces::IsBehindGap(const AVPacket* next) const
 {
     constexpr Time longestGap = second / 5, longestRest = 2 * second; // between packets; before the stated end
-    constexpr int enoughReturns = 3;
-    bool isMissing = false;
-    if (!next) {
-        Time end = soughtLast;
-        for (const auto& [stream, front] : fronts)
-            end = std::max(end, front.End);
-        isMissing = end + longestRest < Duration();
-    } else if (const auto front = fronts.find(next->stream_index); front != fronts.end() && !hasGaps) {
-        isMissing = DecodingTimeOf(*next).value_or(0) > front->second.End + longestGap;
+    if (next) {
+        const auto front = fronts.find(next->stream_index);
+        return !hasGaps && front != fronts.end() && DecodingTimeOf(*next).value_or(0) > front->second.End + longestGap;
     }
-    if (isMissing && answeredReturns + isAnswered >= enoughReturns) {
-        hasGaps = true;
-        return false;
-    }
-    return isMissing;
+    Time end = soughtLast;
+    for (const auto& [stream, front] : fronts)
+        end = std::max(end, front.End);
+    return end + longestRest < Duration();
 }
 
 bool FilmInPieces::GoBack()
@@ -188,24 +187,24 @@ bool FilmInPieces::GoBack()
     return true;
 }
 
-bool FilmInPieces::HasComeBefore(const AVPacket& packet)
+bool FilmInPieces::NoteProgress(const AVPacket& packet)
 {
     const auto start = DecodingTimeOf(packet);
     const AVStream& stream = *context->streams[packet.stream_index];
     const auto kind = stream.codecpar->codec_type;
     const bool isSelected = stream.discard < AVDISCARD_ALL; // of others comes what was read when the film was opened
     if (!start || !isSelected || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
-        return false;
+        return true;
     const auto front = fronts.find(packet.stream_index);
     if (front != fronts.end() && front->second.ComesAgain && start <= front->second.Start) {
         isAnswered |= returns > 0;
-        return true;
+        return false;
     }
     if (front != fronts.end())
         NoteLeap(stream, front->second.End, *start);
     fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, stream.time_base, graphTime) };
     returns = answeredReturns = 0;
-    return false;
+    return true;
 }
 
 // Where pictures and sound have lists of their own, one may go on while the other lacks something. What is decoded

@@ -21,15 +21,15 @@ protected:
     bool GoTo(Time position, KeyFrame which) override;
     bool Jump(Time position, KeyFrame which) override;
     int ReadPacket(AVPacket& packet) override;
-    bool HasComeBefore(const AVPacket& packet) override;
+    bool NoteProgress(const AVPacket& packet) override;
 
 private:
     Time TakeInWhatWasBefore();
     bool HasComeLongAgo() const;
-    bool NeedsReader();
+    bool MakeReaderIfNeeded(); // true: it reads the film
     bool GoToFirstPiece();
-    bool MissesPieces(const AVPacket* next);
-    bool IsBehindGap(const AVPacket* next);
+    bool NoteLoss(const AVPacket* next); // true: what is missing before that packet may still come
+    bool IsBehindGap(const AVPacket* next) const;
     bool GoBack();
     void NoteLeap(const AVStream& stream, Time from, Time to);
 

@@ -22,11 +22,11 @@ public:
     // Before a server is asked again; false: nobody waits any longer.
     bool Rest(std::chrono::milliseconds length = std::chrono::seconds(1)) const;
 
-    // A piece broke off since this was asked last, and libavformat has gone on with the next one.
-    bool HasLostPiece() { return std::exchange(hasLostPiece, false); }
+    // True: since this was called last a piece broke off, and libavformat has gone on with the next one.
+    bool ForgetLostPiece() { return std::exchange(hasLostPiece, false); }
 
-    // A piece wasn't to be had since this was asked last, and libavformat goes on behind it.
-    bool HasLeftOutPiece() { return std::exchange(hasLeftOutPiece, false); }
+    // True: since this was called last a piece wasn't to be had, and libavformat goes on behind it.
+    bool ForgetLeftOutPiece() { return std::exchange(hasLeftOutPiece, false); }
 
 private:
     struct Part { // or the film itself, as libavformat asks for them

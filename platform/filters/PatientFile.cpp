@@ -164,9 +164,9 @@ struct PatientFile::Shared {
         return pread(file, &byte, 1, 0) >= 0;
     }
 
-    // Says whether a block that can't be read is asked for again. A server may come back, and a connection be made
-    // anew: then what was opened over the old one may stay useless.
-    bool MayTryAgain(int failures)
+    // True: a block that can't be read is asked for again. A server may come back, and a connection be made anew: then
+    // what was opened over the old one may stay useless.
+    bool WaitForServer(int failures)
     {
         if (!isOnServer || isGone)
             return false;
@@ -205,7 +205,7 @@ struct PatientFile::Shared {
             if (got < 0) {
                 const Result result = ResultOf(errno);
                 Log("Can't read at byte ", block.start, ": ", result);
-                if (seekable && MayTryAgain(++failures))
+                if (seekable && WaitForServer(++failures))
                     continue;
                 isGone = seekable && !IsStartReadable();
                 return result;

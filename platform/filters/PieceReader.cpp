@@ -153,7 +153,7 @@ PieceReader::PieceReader(AVFormatContext& film, decltype(AVFormatContext::io_ope
 
 PieceReader::~PieceReader() = default;
 
-bool PieceReader::IsNeededFor(const AVStream& stream)
+bool PieceReader::AskIfNeededFor(const AVStream& stream)
 {
     const bool hasSoundApart =
         std::ranges::any_of(std::span(film.streams, film.nb_streams), [&](const AVStream* other) {

@@ -13,7 +13,7 @@ public:
     explicit PieceReader(AVFormatContext& film, decltype(AVFormatContext::io_open) openList = nullptr);
     ~PieceReader();
 
-    bool IsNeededFor(const AVStream& stream);
+    bool AskIfNeededFor(const AVStream& stream);
 
     // So much a list that was still growing had before the place where the film was joined. The film has been read up
     // to `reached`, and `shift` is added to the pieces' own times there.

@@ -269,7 +269,7 @@ QString Splitter::StreamTitle() const
 
 void Splitter::NoteTitle()
 {
-    const QString now = container->StreamTitle();
+    const QString now = container->ReadStreamTitle();
     {
         std::lock_guard hold(titleLock);
         if (std::exchange(title, now) == now)

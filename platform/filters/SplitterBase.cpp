@@ -408,7 +408,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             GoAsFarAsPossible();
             return;
         }
-        if (ComesMore(stop))
+        if (WaitForMore(stop))
             continue;
         if (stop.stop_requested())
             return;
@@ -439,7 +439,7 @@ void SplitterBase::GoAsFarAsPossible()
     }
 }
 
-bool SplitterBase::ComesMore(std::stop_token stop)
+bool SplitterBase::WaitForMore(std::stop_token stop)
 {
     const auto from = std::chrono::steady_clock::now();
     {

@@ -164,7 +164,7 @@ private:
     void QueueEarlier();
     void QueueLater();
     bool IsLaterDue();
-    bool ComesMore(std::stop_token stop);
+    bool WaitForMore(std::stop_token stop);
     void GoAsFarAsPossible();
     void QueueEnds();
     void GoBack(StreamPin& pin);
