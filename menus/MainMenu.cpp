@@ -3,6 +3,7 @@
 #include "commands/CommandOptions.h"
 #include "commands/Dispatcher.h"
 #include "forms/information/Information.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "menus/AudioControlMenu.h"
 #include "menus/CaptionMenus.h"
 #include "menus/CaptureSetMenu.h"
@@ -112,6 +113,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(Item("FileInfoMenu", "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));
 
     add(Line("N356"));
-    add(Item("N23", "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));
+    add(Item("N23", "끝내기", "Ctrl+Q", [&player] {
+        if (!player.SubtitleTools->AsksBeforeEnd())
+            player.Window->close();
+    }));
     return root;
 }

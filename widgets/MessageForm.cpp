@@ -197,7 +197,7 @@ QString FirstOf(QStringList lines)
     return lines.join('\n');
 }
 
-void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
+QDialog& WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
     std::function<void(TMessageButton)> then)
 {
     auto* box = new TMessageForm(text, ConfirmMessage, buttons, std::move(then), standard);
@@ -206,6 +206,7 @@ void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageBu
     box->show();
     // Window managers put what takes no keys beneath the active tool.
     QTimer::singleShot(200, box, &QWidget::raise);
+    return *box;
 }
 
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }

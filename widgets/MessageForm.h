@@ -5,6 +5,7 @@
 
 #include <functional>
 
+class QDialog;
 class QObject;
 class QWidget;
 
@@ -36,7 +37,7 @@ QString FirstOf(QStringList lines); // and their number, where a box with all of
 
 // For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys. Enter means
 // `standard`.
-void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
+QDialog& WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
     std::function<void(TMessageButton)> then);
 
 // There is only one problem box at a time: the next takes its place.

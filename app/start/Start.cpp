@@ -14,6 +14,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "forms/information/ModuleReport.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Log.h"
@@ -69,11 +70,11 @@ QString CurrentFolder()
     return name;
 }
 
-// A session that ends, and Ctrl+C in a terminal, close the window as a person would. Where the session says so itself,
-// the toolkit would close one window after the other, and each could ask or refuse.
+// A session that ends, and Ctrl+C in a terminal, close the window unasked. Where the session says so itself, the
+// toolkit would close one window after the other, and each could ask or refuse.
 class TEndSignals : public QObject {
 public:
-    explicit TEndSignals(QWidget& window)
+    explicit TEndSignals(TMainForm& window)
         : window(window)
     {
         qApp->installEventFilter(this);
@@ -100,8 +101,14 @@ public:
     }
 
 private:
-    bool eventFilter(QObject*, QEvent* event) override
+    bool eventFilter(QObject* watched, QEvent* event) override
     {
+        // By its frame or the desktop, so a person does it. Who else hears of the event takes it for the end.
+        if (event->type() == QEvent::Close && watched == &window && event->spontaneous()
+            && window.Player().SubtitleTools->AsksBeforeEnd()) {
+            event->ignore();
+            return true;
+        }
         const bool isEnd = event->type() == QEvent::Quit;
         if (isEnd)
             CloseWindow();
@@ -130,7 +137,7 @@ private:
         });
     }
 
-    QWidget& window;
+    TMainForm& window;
     bool isClosed = false;
     static inline int ends[2] = { -1, -1 };
     std::unique_ptr<QSocketNotifier> news;

@@ -11,9 +11,10 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
+#include "platform/window/WindowManager.h"
 #include "playlist/PlayList.h"
-#include "widgets/MessageForm.h"
 
+#include <QApplication>
 #include <QCryptographicHash>
 
 namespace {
@@ -286,37 +287,84 @@ void TEditedTracks::Offer(const TEdited& edited)
         });
 }
 
-void TEditedTracks::Ask()
+bool TEditedTracks::AsksBeforeEnd()
 {
+    if (!question)
+        Ask(true);
+    if (question)
+        BringToFront(*question);
+    return endsThen = question;
+}
+
+// About those whose film has gone, or before the end about all.
+void TEditedTracks::Ask(bool isEnd)
+{
+    if (question && endsThen)
+        return;
     const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
     QStringList names;
     std::vector<std::shared_ptr<TSubtitleTrack>> tracks;
     for (TEdited& edited : all) {
-        if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player)
-            || !CanBeSaved(*edited.Track))
+        const bool hasGone = !edited.IsShown && edited.Film != OpenFilm(player);
+        if (!(hasGone || isEnd) || edited.Asked == edited.Track->Changes || !CanBeSaved(*edited.Track))
             continue;
         const QString file = FileOfTrack(*edited.Track);
         if (!file.isEmpty()
             && std::ranges::any_of(tracks, [&](const auto& other) { return FileOfTrack(*other) == file; }))
             continue; // of two windows: one would replace the other unasked, so its turn comes with the next film
-        edited.Asked = edited.Track->Changes;
-        if (list.KeyExists(edited.Id))
-            list.Open(edited.Id).WriteBool("Asked", true);
+        if (!isEnd) { // who doesn't end it after all is asked again
+            edited.Asked = edited.Track->Changes;
+            if (list.KeyExists(edited.Id))
+                list.Open(edited.Id).WriteBool("Asked", true);
+        }
         names << (file.isEmpty() ? DisplayNameOfPath(edited.Film) : TrackName(*edited.Track));
         tracks.push_back(edited.Track);
     }
     if (tracks.empty())
         return;
-    WideAskBeside(player.Window, saveQuestion.With(names.join(u'\n')), YesButton | NoButton | CancelButton, YesButton,
-        [this, tracks, alive = std::weak_ptr(keeper)](TMessageButton answer) {
-            for (const auto& track : alive.expired() ? decltype(tracks)() : tracks) {
-                const TEdited* edited = Find(track);
-                if (edited && answer == YesButton)
-                    TTrackSaving(player, track, edited->Film, edited->Shift).IntoItsFile();
-                else if (edited && answer == NoButton)
-                    Drop(track);
-            }
-        });
+    const QString text = saveQuestion.With(names.join(u'\n'));
+    constexpr int buttons = YesButton | NoButton | CancelButton;
+    const auto then = [this, tracks, alive = std::weak_ptr(keeper)](TMessageButton answer) {
+        if (!alive.expired())
+            Answer(tracks, answer);
+    };
+    if (isEnd) {
+        WideMessageDlg(text, ConfirmMessage, buttons, then);
+        question = QApplication::activeModalWidget();
+    } else {
+        question = &WideAskBeside(player.Window, text, buttons, YesButton, then);
+    }
+}
+
+void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answer)
+{
+    question = nullptr;
+    const bool ends = std::exchange(endsThen, false);
+    const auto left = std::make_shared<size_t>(tracks.size());
+    for (const auto& track : tracks) {
+        TEdited* edited = Find(track);
+        if (edited && ends) // who stays after all is asked again
+            edited->Asked = 0;
+        if (answer == CancelButton)
+            continue;
+        const auto hasSettled = [=, this, alive = std::weak_ptr(keeper)] {
+            if (alive.expired())
+                return;
+            if (TEdited* edited = Find(track)) // the chosen format doesn't hold all of it
+                edited->Asked = track->Changes;
+            if (--*left == 0 && ends && !AsksBeforeEnd())
+                player.Window->close();
+        };
+        if (edited && answer == YesButton) {
+            TTrackSaving saving(player, track, edited->Film, edited->Shift);
+            saving.Then = hasSettled;
+            saving.IntoItsFile();
+        } else {
+            if (edited)
+                Drop(track);
+            hasSettled();
+        }
+    }
 }
 
 // Forgets what was changed. The track's film may be open again, and then shows the file's lines.

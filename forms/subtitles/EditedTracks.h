@@ -1,15 +1,24 @@
 // Lines that a person has edited stay with their film until they are saved or dropped, also when the player ends. The
-// question what is to become of them comes once, when the film has gone, and nothing waits for the answer.
+// question what is to become of them comes once, when the film has gone, and nothing waits for the answer but a
+// person's wish to end the player.
 #pragma once
 
 #include "engine/Listeners.h"
 #include "subtitles/SubtitleSet.h"
+#include "widgets/MessageForm.h"
+
+#include <QDialog>
+#include <QPointer>
 
 struct TPlayer;
 
 class TEditedTracks : TPlayerListener {
 public:
     explicit TEditedTracks(TPlayer& player);
+
+    // Before a person ends the player. True: there is a question, and the window closes by itself once the answer is
+    // carried out, unless they think better of it.
+    bool AsksBeforeEnd();
 
 private:
     struct TEdited {
@@ -37,12 +46,15 @@ private:
     void BringBack(const QString& id, const QString& film);
     void PutBack(const TEdited& edited, bool isWanted = false);
     void Offer(const TEdited& edited);
-    void Ask();
+    void Ask(bool isEnd = false);
+    void Answer(const TSubtitleDocuments& tracks, TMessageButton answer);
     void Drop(const std::shared_ptr<TSubtitleTrack>& track);
     TEdited* Find(const std::shared_ptr<TSubtitleTrack>& track);
 
     TPlayer& player;
     std::vector<TEdited> all;
     bool hasReported = false;              // that they can't be kept
+    QPointer<QWidget> question;            // the last one, while it stands there
+    bool endsThen = false;                 // the player, with its answer
     const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
 };

@@ -26,6 +26,10 @@ public:
     void ShowFrameRateDialog();
     void ShowSearch();
 
+    // Before a person ends the player: true, and the window closes by itself when they have said what is to become of
+    // edited lines.
+    bool AsksBeforeEnd() { return edited.AsksBeforeEnd(); }
+
 private:
     void ItemCloses() override;
     bool SearchOnline();

@@ -123,7 +123,10 @@ void TTrackSaving::IntoItsFile() const
         const auto write = [saving, bytes = *found->Changed] {
             WriteInBackground(
                 saving.player, saving.file, [=] { return WriteBytes(saving.file, bytes); },
-                [=] { saving.HasWritten(saving.file, bytes); });
+                [=] {
+                    saving.HasWritten(saving.file, bytes);
+                    saving.Then();
+                });
         };
         found->IsOther ? WideAsk(qApp, changedQuestion.With(saving.file), write) : write();
     });
@@ -208,6 +211,7 @@ void TTrackSaving::Write(const QString& name, TSubtitleText text) const
             saving.player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
         if (HoldsAll(FormatOfName(name), *saving.content))
             saving.HasWritten(name, *bytes);
+        saving.Then();
     });
 }
 

@@ -4,6 +4,8 @@
 
 #include "subtitles/SubtitleSaving.h"
 
+#include <functional>
+
 struct TPlayer;
 
 class TTrackSaving {
@@ -15,6 +17,8 @@ public:
     void AskForName(TSubtitleText text) const;
     void UnderFilmsName(TSubtitleText text) const;
     void CopyUnderFilmsName() const; // its file as it is
+
+    std::function<void()> Then = [] {}; // once the track is written, to whatever file
 
 private:
     void Write(const QString& name, TSubtitleText text) const;
