@@ -17,17 +17,6 @@ constexpr auto fileName = "BookMark.ini";
 constexpr TMessage bookmarkAddMsg { "BookmarkAddMsg", "%s의 위치를 책갈피에 넣었습니다." };
 constexpr TMessage cannotSave { "CannotSaveBookmarks", "책갈피를 저장할 수 없습니다." };
 
-// The oldest files make room. A list that has grown too long elsewhere shrinks a little with each new mark.
-void Trim(TBookmarkFile& marks, const QString& spared)
-{
-    constexpr qsizetype keptFiles = 20, mostAtOnce = 11;
-    QStringList files = marks.Files();
-    const qsizetype surplus = std::clamp<qsizetype>(files.size() - keptFiles, 0, mostAtOnce);
-    files.removeAll(spared);
-    for (const QString& oldest : files.first(surplus))
-        marks.Erase(oldest);
-}
-
 } // namespace
 
 // Changes on their way to the disk. Whichever worker comes first makes all of them, in their order.
@@ -145,7 +134,6 @@ void TBookmarks::AddBookmark()
     player.Host->ShowMessage(bookmarkAddMsg.With(key));
     Change(
         [name, key, seconds](TBookmarkFile& marks) {
-            Trim(marks, name);
             marks.Section(name).try_emplace(key, QString::number(seconds)); // one that is there keeps its label
         },
         key);

@@ -101,13 +101,14 @@ void DeleteFileBookmarks(TPlayer& player, const QString& file)
         [&player, file] { player.Host->ShowMessage(bookMarkDelMsg.With(file)); });
 }
 
+// The youngest, since a menu has no room for a collection. The editor lists all.
 TMenuNode::TRows OtherFiles(TPlayer& player)
 {
+    constexpr qsizetype most = 20;
     TMenuNode::TRows rows { Line() };
-    const QString current = player.Bookmarks->CurrentFile();
-    for (const QString& file : player.Bookmarks->Files()) {
-        if (file == current)
-            continue;
+    QStringList files = player.Bookmarks->Files();
+    files.removeOne(player.Bookmarks->CurrentFile());
+    for (const QString& file : files.last(std::min(files.size(), most))) {
         rows.push_back(DataMenu({}, Literal(DisplayNameOfPath(file)),
             {
                 TextItem({}, bookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),

@@ -81,14 +81,17 @@ void TBookmarkEditForm::Refresh(const QString& addedKey)
         rows.push_back(row);
         shown.push_back(mark);
     };
+    QList<QTreeWidgetItem*> heads;
     for (const QString& file : bookmarks.Files()) {
-        auto* head = new QTreeWidgetItem(tree, { ReadableNames(DisplayNameOfPath(file)) });
+        auto* head = heads.emplaceBack(new QTreeWidgetItem({ ReadableNames(DisplayNameOfPath(file)) }));
         head->setToolTip(0, ReadableNames(file));
-        head->setFirstColumnSpanned(true);
         add(head, { file, {} });
         for (const TBookmark& mark : bookmarks.MarksOf(file))
             add(new QTreeWidgetItem(head, { mark.Key, mark.Label }), mark);
     }
+    tree->addTopLevelItems(heads); // all at once, since the tree is laid out anew whenever some are added
+    for (QTreeWidgetItem* head : heads)
+        head->setFirstColumnSpanned(true);
     tree->expandAll();
     if (!rows.empty())
         tree->setCurrentItem(rows[size_t(std::clamp(wanted, 0, int(rows.size()) - 1))]);

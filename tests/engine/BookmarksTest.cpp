@@ -81,25 +81,18 @@ TEST_F(Bookmarks, GoWithARenamedFile)
     EXPECT_TRUE(bench.Until([&] { return Stored().ReadString(renamed, u"00:00:03") == "3"; }));
 }
 
-TEST_F(Bookmarks, TheOldestFilesMakeRoomButNeverTheMarkedOne)
+TEST_F(Bookmarks, StayInHoweverManyFiles)
 {
     const QString song = Song("song.wav", 60);
     PauseAt(song, 3 * second);
-    struct TCase {
-        bool IsOldest;
-        int Others, Left;
-    };
-    for (const TCase& each : { TCase { false, 25, 21 }, TCase { false, 40, 30 }, TCase { true, 24, 20 } }) {
-        QString text = each.IsOldest ? '[' + song + "]\n00:00:01=1\n" : QString();
-        for (int i = 0; i < each.Others; i++)
-            text += QStringLiteral("[/%1.avi]\n00:00:01=1\n").arg(i);
-        ASSERT_TRUE(WriteFile(Path(), text.toUtf8()));
-        TBookmarks marks(bench.Player);
-        marks.AddBookmark();
-        EXPECT_EQ(marks.MarksOf(song).size(), each.IsOldest ? 2u : 1u);
-        EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections().size() == each.Left; })) << each.Others;
-        EXPECT_FALSE(Stored().SectionExists(u"/0.avi"));
-    }
+    QString text;
+    for (int i = 0; i < 40; i++)
+        text += QStringLiteral("[/%1.avi]\n00:00:01=1\n").arg(i);
+    ASSERT_TRUE(WriteFile(Path(), text.toUtf8()));
+    TBookmarks marks(bench.Player);
+    marks.AddBookmark();
+    EXPECT_EQ(marks.Files().size(), 41);
+    EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == marks.Files(); }));
 }
 
 TEST_F(Bookmarks, ThatCouldNotBeSavedAreSavedWhenTheItemCloses)
