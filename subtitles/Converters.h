@@ -2,12 +2,18 @@
 // other, so a loader tries them in turn.
 #pragma once
 
-#include <QString>
-#include <QStringList>
+#include "subtitles/SubtitleTrack.h"
 
 #include <span>
 
-using TTextLines = std::span<const QStringView>;
+struct TTextLines : std::span<const QStringView> {
+    TTextLines(const std::vector<QStringView>& lines, double frameRate = SubtitleFrameRate)
+        : span(lines)
+        , FrameRate(frameRate)
+    {
+    }
+    double FrameRate; // of the film, by which its pictures are counted
+};
 
 enum class TSubtitleSyntax { Ssf, Ssa, SubViewer, WebVtt, SubRip, TimeCode, SetTime, MicroDvd, TmPlayer, Lrc, Sami };
 TSubtitleSyntax SyntaxOf(const QString& text);
@@ -20,7 +26,7 @@ QStringList ConvertWebVttToSami(TTextLines source, const QString& className);
 QStringList ConvertSubRipToSami(TTextLines source, const QString& className);
 QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className); // "{0:00:01}{0:00:03}text"
 QStringList ConvertSetTimeToSami(TTextLines source, const QString& className);  // ";Set.Time.Start=1000"
-QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className); // by SubtitleFrameRate
+QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className);
 bool CountsPicturesOfFilm(TTextLines microDvd); // some have times, or name a rate of their own
 QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className);
 QStringList ConvertLrcToSami(TTextLines source, const QString& className);

@@ -334,7 +334,7 @@ std::optional<double> ReadMicroDvdRate(QStringView line)
 QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
-    double rate = SubtitleFrameRate;
+    double rate = source.FrameRate;
     const auto ownRate = source.empty() ? std::nullopt : ReadMicroDvdRate(source[0]);
     if (ownRate)
         rate = *ownRate;

@@ -130,6 +130,7 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
     if (how.Clear) {
         Clear();
         DefaultColor = 0;
+        FrameRate = how.FrameRate;
     }
     const std::vector<QStringView> lines = SplitLines(text);
     if (lines.empty())
@@ -143,7 +144,8 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
     Parser.InputLines.clear();
     if (!lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)) {
         for (const auto& converter : converters) {
-            Parser.InputLines = converter.ToSami(lines, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
+            Parser.InputLines =
+                converter.ToSami({ lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
             if (Parser.InputLines.isEmpty())
                 continue;
             if (how.Clear)

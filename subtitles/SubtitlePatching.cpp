@@ -30,7 +30,7 @@ public:
         , encoding(EncodingOfSubtitle(file, document.CodePage))
         , raw(RawOf(file, encoding))
         , syntax(SyntaxOf(TextInEncoding(file, encoding)))
-        , places(FindPlaces(raw, syntax))
+        , places(FindPlaces(raw, syntax, document.FrameRate))
         , newTimes(places.Times.size())
     {
         for (size_t i = 0; i < newTimes.size(); i++) {
@@ -102,8 +102,10 @@ private:
     {
         target.CodePage = document.CodePage;
         target.SetClassFilter(document.ClassFilter().join(u' '));
-        target.LoadFromText(
-            text, document.FileName, { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass });
+        target.LoadFromText(text, document.FileName,
+            { .BreakAtLineEnd = document.SourceBreaksLines,
+                .ClassName = document.FileClass,
+                .FrameRate = document.FrameRate });
     }
 
     static const TCaptionClassList* ClassLike(TSubtitleTrack& read, const TCaptionClassList& list, bool isOnly)

@@ -188,11 +188,10 @@ void FindSyncs(QStringView raw, TFilePlaces& places)
 }
 
 // "{24}{48}text" counts pictures, "[10][20]text" tenths of a second.
-void FindFrames(QStringView raw, TFilePlaces& places)
+void FindFrames(QStringView raw, double rate, TFilePlaces& places)
 {
     static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:[.,]\d+)?))"),
         entry(R"(^\s*(?:\{(\d+)\}\{(\d*)\}|\[(\d+)\]\[(\d*)\])(.*)$)");
-    double rate = SubtitleFrameRate;
     bool isFirst = true;
     for (const TFileLine& line : LinesOf(raw)) {
         const QStringView text = PartOf(raw, line);
@@ -328,7 +327,7 @@ QString ClockLike(QStringView old, int64_t ms, bool countsMs)
 
 QStringView PartOf(QStringView raw, const TFileSpot& spot) { return raw.sliced(spot.At, spot.Size); }
 
-TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax)
+TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax, double frameRate)
 {
     TFilePlaces places;
     if (syntax == TSubtitleSyntax::Sami) {
@@ -336,7 +335,7 @@ TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax)
     } else if (syntax == TSubtitleSyntax::SubRip || syntax == TSubtitleSyntax::WebVtt) {
         FindCues(raw, syntax == TSubtitleSyntax::WebVtt, places);
     } else if (syntax == TSubtitleSyntax::MicroDvd) {
-        FindFrames(raw, places);
+        FindFrames(raw, frameRate, places);
     } else {
         for (const TFileLine& line : LinesOf(raw)) {
             const size_t first = places.Times.size();

@@ -36,7 +36,7 @@ struct TFilePlaces {
     std::vector<TFileCaption> Captions; // of the formats whose lines can be changed
 };
 
-TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax);
+TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax, double frameRate);
 QStringView PartOf(QStringView raw, const TFileSpot& spot);
 
 // Another time with as many digits and the same signs. In SubRip a fraction counts ms.

@@ -66,9 +66,10 @@ struct TSubtitleLoading {
     bool Clear = true; // off: the lines join those that are there
     int Offset = 0;    // ms added to every time: a further part behind the first
     bool BreakAtLineEnd = true;
-    bool AddSuffix = false;  // classes stay apart from earlier ones of the same name: "KRCC_2"
-    bool RemoveEmpty = true; // classes that got no line
-    QString ClassName = {};  // not empty: every line goes into this class
+    bool AddSuffix = false;               // classes stay apart from earlier ones of the same name: "KRCC_2"
+    bool RemoveEmpty = true;              // classes that got no line
+    QString ClassName = {};               // not empty: every line goes into this class
+    double FrameRate = SubtitleFrameRate; // by which pictures are counted
 
     static constexpr int64_t AllPictures = 128 << 20; // bytes that a disc's pictures take in all tracks of an item
     int64_t PictureRoom = AllPictures;                // a SUB file that takes more isn't read
@@ -153,7 +154,8 @@ public:
     bool IsPart = false;   // it has no lines but those that such a stream has given so far
     TrackFlags StreamFlags;
     double TimeScale = 1;        // of lines that are still to come
-    bool CountsPictures = false; // its file does, and was read by the film's frame rate
+    double FrameRate = 25;       // of the film that it was read for
+    bool CountsPictures = false; // its file does, and was read by that rate
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
     bool NamesClasses = false;             // the file does; else a class stands for all of it

@@ -161,6 +161,8 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteString("File", copy->FileName);
     key.WriteBinaryData("Encoding", copy->Encoding);
     key.WriteBinaryData("Source", SumOf(copy->Source));
+    key.WriteBool("CountsPictures", copy->CountsPictures);
+    key.WriteFloat("FrameRate", copy->FrameRate);
     key.WriteBool("IsPart", copy->IsPart);
     key.WriteBool("IsTyped", copy->IsTyped);
     key.WriteInteger("Shift", edited.Shift);
@@ -202,6 +204,9 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
             return;
         track->FileName = file;
         track->Encoding = key.ReadBinaryData("Encoding");
+        track->CountsPictures = key.ReadBool("CountsPictures");
+        if (track->CountsPictures)
+            track->FrameRate = key.ReadFloat("FrameRate");
         track->IsPart = key.ReadBool("IsPart");
         track->IsTyped = key.ReadBool("IsTyped");
         track->Changes = 1;

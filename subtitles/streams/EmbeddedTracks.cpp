@@ -31,8 +31,7 @@ QStringList SamiOfSample(TSubtitleKind kind, QString text)
     static const QRegularExpression lineEnd("\r\n?|\n");
     if (IsSsa(kind)) {
         text = "Embded:0,1000," + text.remove(lineEnd);
-        const QStringView lines[] = { text };
-        return ConvertSsaToSami(lines, "KRCC", kind == TSubtitleKind::Ass2 ? 2 : 1);
+        return ConvertSsaToSami(std::vector<QStringView> { text }, "KRCC", kind == TSubtitleKind::Ass2 ? 2 : 1);
     }
     TSamiWriter sami("KRCC");
     sami.AddOpenCaption(0, ConvertSsaOverrides(EscapeBrackets(text).replace(lineEnd, "<br>")));

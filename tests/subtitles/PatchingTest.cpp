@@ -85,6 +85,28 @@ TEST(Patching, AShiftChangesTheTimesAndNoOtherByte)
     EXPECT_EQ(Patched("0:00:01:a\n0:00:05:b\n", 300), "can't be written"); // it counts seconds
 }
 
+TEST(Patching, PicturesAreCountedByTheFilmThatTheFileWasReadFor)
+{
+    const QByteArray file = "{24}{120}{y:i}a|b\r\n{240}{480}old\r\n{86400}{86520}c\r\n",
+                     corrected = QByteArray(file).replace("old", "new");
+    const struct {
+        double MadeFor;
+        QByteArray Saved;
+    } cases[] = {
+        { 24000 / 1001.0, corrected },
+        { 12000 / 1001.0, "{48}{240}{y:i}a|b\r\n{480}{960}new\r\n{172800}{173040}c\r\n" },
+    };
+    for (const auto& [madeFor, saved] : cases) {
+        SubtitleFrameRate = 24000 / 1001.0;
+        const auto correct = [madeFor](TSubtitleTrack& track) {
+            SetLineMarkup(track, { 0, LineSaying(track, "old") }, "new", true);
+            track.ConvertFrameRate(madeFor, SubtitleFrameRate);
+            SubtitleFrameRate = 25; // another film is open by now
+        };
+        EXPECT_EQ(Shown(Patched(file, 0, correct)), Shown(saved));
+    }
+}
+
 TEST(Patching, ATypedLineEndsTheOneThatWasLastInTheFile)
 {
     const auto type = [](TSubtitleTrack& track) {
