@@ -43,6 +43,7 @@ public:
     {
         if (places.Times.empty() || document.Classes.empty() || (document.Changes > 0 && !TakeLines()))
             return {};
+        DropBlanksThatShow();
         for (size_t i = 0; i < newTimes.size(); i++) {
             const TFileTime& time = places.Times[i];
             if (newTimes[i] == time.Ms)
@@ -88,11 +89,16 @@ private:
         return std::max<int64_t>(0, ms + list.Offset + shift);
     }
 
-    int64_t Seen(int64_t ms, const QString& className) const
+    const TCaptionClassList& ClassNamed(const QString& name) const
     {
         const auto found = std::ranges::find_if(
-            document.Classes, [&](const auto& list) { return list.Name.compare(className, Qt::CaseInsensitive) == 0; });
-        const TCaptionClassList& list = found == document.Classes.end() ? document.Classes.front() : *found;
+            document.Classes, [&](const auto& list) { return list.Name.compare(name, Qt::CaseInsensitive) == 0; });
+        return found == document.Classes.end() ? document.Classes.front() : *found;
+    }
+
+    int64_t Seen(int64_t ms, const QString& className) const
+    {
+        const TCaptionClassList& list = ClassNamed(className);
         if (document.TimeScale == 1 && document.FileOffset + list.Offset + shift == 0)
             return ms;
         return Shown(ScaledTime(ms + document.FileOffset, document.TimeScale), list);
@@ -125,17 +131,44 @@ private:
         return 1 + std::min<int64_t>(50, hasHundredths ? 5 : std::llrint(unit / 2));
     }
 
+    bool IsBlankCaption(const TFileCaption& caption) const
+    {
+        static const QRegularExpression blank("<[^<>]*>|&nbsp;?", QRegularExpression::CaseInsensitiveOption);
+        return TrimBlanks(PartOf(raw, caption.Text).toString().remove(blank)).isEmpty();
+    }
+
+    // What another caption follows at once isn't read. Where that one is later now, or has gone, it would end the line
+    // before, which is seen to last.
+    void DropBlanksThatShow()
+    {
+        const auto followsAtOnce = [](int64_t gap) { return gap >= 0 && gap < FollowsAtOnce; };
+        for (size_t i = 0; HasBlanks() && i < places.Captions.size(); i++) {
+            const TFileCaption& caption = places.Captions[i];
+            const auto next = std::find_if(places.Captions.begin() + ptrdiff_t(i) + 1, places.Captions.end(),
+                [&](const TFileCaption& other) { return other.Class == caption.Class; });
+            if (next == places.Captions.end()
+                || !followsAtOnce(places.Times[size_t(next->Start)].Ms - places.Times[size_t(caption.Start)].Ms)
+                || !IsBlankCaption(caption))
+                continue;
+            const TCaptionClassList& list = ClassNamed(caption.Class);
+            const auto startOf = [&](const TCaptionLine& line) { return Shown(line.Start, list); };
+            const int64_t start = newTimes[size_t(caption.Start)];
+            const auto line = std::ranges::lower_bound(list.Lines, start, {}, startOf);
+            if (line == list.Lines.end() || !followsAtOnce(startOf(*line) - start))
+                Replace(caption.Whole, {});
+        }
+    }
+
     // The lines of the file, and where each stands. A mark at the end of its text tells.
     bool ReadMarked(std::vector<TReadLines>& read)
     {
-        static const QRegularExpression mark("~(\\d{7})~$"),
-            blank("<[^<>]*>|&nbsp;?", QRegularExpression::CaseInsensitiveOption);
+        static const QRegularExpression mark("~(\\d{7})~$");
         QString marked;
         qsizetype done = 0;
         QHash<std::pair<QString, int64_t>, int> blanks;
         for (size_t i = 0; i < places.Captions.size(); i++) {
             const TFileCaption& caption = places.Captions[i];
-            if (TrimBlanks(PartOf(raw, caption.Text).toString().remove(blank)).isEmpty()) {
+            if (IsBlankCaption(caption)) {
                 if (caption.Start >= 0)
                     blanks[{ caption.Class, places.Times[size_t(caption.Start)].Ms }] = int(i);
                 continue;

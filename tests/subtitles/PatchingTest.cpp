@@ -248,6 +248,38 @@ TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
     }
 }
 
+TEST(Patching, ALineLastsUntilTheNextWhereAPauseWasTooShortToBeSeen)
+{
+    const QString sami = "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=2000><P Class=KRCC>&nbsp;\n<SYNC "
+                         "Start=2300><P Class=KRCC>b\n<SYNC Start=5000><P Class=KRCC>&nbsp;\n<SYNC Start=5100><P "
+                         "Class=KRCC>c\n</BODY>",
+                  lyrics = "[00:01.00]a\n[00:02.00]\n[00:02.30]b\n[00:05.00]\n[00:05.10]c\n",
+                  samiPause = "<SYNC Start=2000><P Class=KRCC>&nbsp;\n";
+    const TChange merge = [](TSubtitleTrack& track) {
+        SetLineMarkup(track, { 0, 0 }, "a b", true);
+        track.Classes[0].Lines.erase(track.Classes[0].Lines.begin() + 1);
+    };
+    const TChange move = [](TSubtitleTrack& track) { MoveLine(track, { 0, 1 }, 3000); };
+    const TChange stretch = [](TSubtitleTrack& track) { track.ScaleTimes(2); };
+    const struct {
+        TChange Change;
+        QString Sami, Lyrics;
+    } cases[] = {
+        { merge, QString(sami).remove(samiPause).remove("<SYNC Start=2300><P Class=KRCC>b\n").replace(">a", ">a b"),
+            "[00:01.00]a b\n[00:05.00]\n[00:05.10]c\n" },
+        { move, QString(sami).remove(samiPause).replace("2300", "3000"),
+            "[00:01.00]a\n[00:03.00]b\n[00:05.00]\n[00:05.10]c\n" },
+        { stretch,
+            "<SAMI>\n<SYNC Start=2000><P Class=KRCC>a\n<SYNC Start=4600><P Class=KRCC>b\n<SYNC Start=10000><P "
+            "Class=KRCC>&nbsp;\n<SYNC Start=10200><P Class=KRCC>c\n</BODY>",
+            "[00:02.00]a\n[00:04.60]b\n[00:10.00]\n[00:10.20]c\n" },
+    };
+    for (const auto& [change, savedSami, savedLyrics] : cases) {
+        EXPECT_EQ(Shown(Patched(sami.toUtf8(), 0, change)), Shown(savedSami.toUtf8()));
+        EXPECT_EQ(Shown(Patched(lyrics.toUtf8(), 0, change)), Shown(savedLyrics.toUtf8()));
+    }
+}
+
 // What else the file says with a caption, or of others at the same time.
 TEST(Patching, PlacesCodesAndSharedTimesKeepNoFileFromBeingSaved)
 {
