@@ -325,8 +325,8 @@ TEST(Recorders, AClipSaysWhichFieldOfItsPicturesComesFirst)
     const struct {
         const char *Coding, *Order;
         int Encoder; // MPEG-4, H.264 and MPEG-2
-    } cases[] = { { "-flags +ildct -top 1", "tt", 0 }, { "-flags +ildct -top 0", "bb", 1 },
-        { "-flags +ildct -top 1", "tt", 4 }, { "", "progressive", 1 } };
+    } cases[] = { { "-vf setfield=tff -flags +ildct", "tt", 0 }, { "-vf setfield=bff -flags +ildct", "bb", 1 },
+        { "-vf setfield=tff -flags +ildct", "tt", 4 }, { "", "progressive", 1 } };
     for (const auto& [coding, order, encoder] : cases) {
         const QString film = Media(
             QString(order) + ".mpg", "-f lavfi -i testsrc2=s=160x128:r=25:d=1.5 -c:v mpeg2video " + QString(coding));
@@ -414,7 +414,7 @@ TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
         { std::pair("libx264", "avc1"), { "libx265 -x265-params log-level=error", "hvc1" } }) {
         SCOPED_TRACE(name);
         QByteArray bytes = *ReadFile(Media(QString(name) + ".mp4",
-            "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -vf \"select='lt(n,50)+not(mod(n,3))'\" -vsync vfr -c:v "
+            "-f lavfi -i testsrc2=s=160x120:r=25:d=4 -vf \"select='lt(n,50)+not(mod(n,3))'\" -fps_mode vfr -c:v "
                 + QString(encoder)));
         const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
         bytes.replace(bytes.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);

@@ -32,7 +32,7 @@ inline QByteArray Decoded(const QString& file, const QString& how)
 }
 inline QByteArray Planes(const QString& file) // black is 16, whatever range the file has
 {
-    return Decoded(file, "-vsync passthrough -vf scale=out_range=tv -pix_fmt yuv420p -f rawvideo");
+    return Decoded(file, "-fps_mode passthrough -vf scale=out_range=tv -pix_fmt yuv420p -f rawvideo");
 }
 
 // In seconds on the file's own time line: the first bright picture, and the first loud sample.

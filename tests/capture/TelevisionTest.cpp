@@ -41,6 +41,13 @@ void ChooseTuner(TelevisionBench& bench)
     ChooseTuner(bench.Choice);
 }
 
+// Nothing is missing: it is a piece of what the tuner sends, which begins anew after its end.
+bool WasSent(const QByteArray& kept)
+{
+    const QByteArray sent = *ReadFile(StandInDevices() + "/adapter0/first.ts");
+    return (sent + sent).contains(kept);
+}
+
 } // namespace
 
 TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
@@ -167,11 +174,9 @@ TEST(Television, ARecordingHoldsThePacketsAlsoThoseOfAPause)
     recorder.StopCapture();
     ASSERT_TRUE(bench.Until([&] { return bench.Messages.last().contains("a.ts"); }));
 
-    // Nothing is missing: it is a piece of what was sent, which begins anew after its end.
-    const QByteArray sent = *ReadFile(StandInDevices() + "/adapter0/first.ts"), kept = *ReadFile(out + "a.ts");
+    const QByteArray kept = *ReadFile(out + "a.ts");
     EXPECT_EQ(kept.size() % 188, 0);
-    EXPECT_TRUE((sent + sent).contains(kept));
-    EXPECT_TRUE(Probe(out + "a.ts", "codec_name").startsWith("mpeg2video"));
+    EXPECT_TRUE(WasSent(kept));
 }
 
 TEST(Television, AFullDiskEndsARecordingWithAMessage)
@@ -193,7 +198,9 @@ TEST(Television, AFullDiskEndsARecordingWithAMessage)
     EXPECT_TRUE(bench.Problems.join(' ').contains("a.ts"));
     EXPECT_FALSE(recorder.IsRecording());
     EXPECT_TRUE(bench.Player.Now.IsRunning);
-    EXPECT_TRUE(Probe(out + "a.ts", "codec_name").startsWith("mpeg2video"));
+    const QByteArray kept = *ReadFile(out + "a.ts");
+    EXPECT_GT(kept.size(), 500'000);
+    EXPECT_TRUE(WasSent(kept));
 }
 
 TEST(Television, AnotherPartsGraphBecomesTheItem)

@@ -6,6 +6,7 @@
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "platform/text/Files.h"
 #include "tests/capture/Probes.h"
+#include "tests/filters/Tools.h"
 #include "video/transform/PictureTypes.h"
 #include "video/transform/Planes.h"
 
@@ -234,10 +235,10 @@ TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
             EXPECT_EQ(writer->Progress().Length, 0);
             continue;
         }
-        EXPECT_GT(Probe(name, "nb_read_frames").toInt(), 20);
-        EXPECT_GT(
-            Shell("ffprobe -v error -show_entries format=duration -of csv=p=0 '" + name + "'").trimmed().toDouble(),
-            0.8);
+        Recording film(name);
+        EXPECT_TRUE(film.PlayToEnd());
+        EXPECT_GT(film.pictures->Count(), 20u);
+        EXPECT_GT(film.graph.Duration(), 0.8 * second);
     }
 }
 

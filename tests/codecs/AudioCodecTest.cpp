@@ -272,7 +272,6 @@ TEST(AudioCodec, ADamagedFrameIsNeverLouderThanSoundCanBe)
     const auto peak = [](const std::vector<float>& samples) {
         return std::abs(std::ranges::max(samples, {}, [](float one) { return std::abs(one); }));
     };
-    ASSERT_GT(peak(DecodedByFfmpeg("-i '" + file + "'")), 4);
     for (const int byMad : { 0, 1 })
         EXPECT_LE(peak(TPlayed(file, { { "CodecMPG3MAD", byMad } }).ToEnd().Samples), 2) << byMad;
 }

@@ -242,10 +242,11 @@ TEST(AudioWrappers, PutRealAudioInOrder)
         const char* Name;
         QByteArray Header;
         int Rows, RowBytes;
+        int BlockTime; // of so many rows, in milliseconds
     } streams[] = {
-        { "288.rm", SoundHeader("28_8", "Int4", 8000, 38, 12, 228) + Zeros(4), 12, 228 },
-        { "sipr.rm", SoundHeader("sipr", "sipr", 8000, 232, 6, 232, 29) + Zeros(4), 6, 232 },
-        { "cook.rm", SoundHeader("cook", "genr", 8000, 60, 7, 240, 60) + cookData, 7, 240 },
+        { "288.rm", SoundHeader("28_8", "Int4", 8000, 38, 12, 228) + Zeros(4), 12, 228, 1440 },
+        { "sipr.rm", SoundHeader("sipr", "sipr", 8000, 232, 6, 232, 29) + Zeros(4), 6, 232, 960 },
+        { "cook.rm", SoundHeader("cook", "genr", 8000, 60, 7, 240, 60) + cookData, 7, 240, 896 },
     };
     std::mt19937 random(1);
     for (const auto& one : streams) {
@@ -254,7 +255,7 @@ TEST(AudioWrappers, PutRealAudioInOrder)
         for (int row = 0; row < 5 * one.Rows; row++) {
             QByteArray bytes(one.RowBytes, '\0');
             std::ranges::generate(bytes, [&] { return char(random()); });
-            packets += Packet(0, row / one.Rows * 500, row % one.Rows == 0, bytes);
+            packets += Packet(0, row / one.Rows * one.BlockTime, row % one.Rows == 0, bytes);
         }
         const QByteArray written = Headers(Stream(0, "audio/x-pn-realaudio", one.Header)) + Data(packets);
         const QString name = Folder() + "/" + one.Name;

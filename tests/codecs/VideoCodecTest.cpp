@@ -177,7 +177,7 @@ TEST(VideoCodec, MakesInterlacedPicturesWholeAsChosen)
 {
     const QString film = Media("combed.mpg",
         "-f lavfi -i \"color=black:s=64x64:r=25:d=1,geq=lum='if(mod(Y,2),200,50)':cb=128:cr=128\" -c:v mpeg2video "
-        "-flags +ildct+ilme -top 1 -q:v 2");
+        "-vf setfield=tff -flags +ildct+ilme -q:v 2");
     const struct {
         QString Film;
         int Mode;

@@ -47,7 +47,7 @@ TEST(AviParser, AgreesWithFfprobe)
         Film("aac.avi"),
         Film("jpeg.avi", "-c:v mjpeg -c:a pcm_s24le -ac 6"),
         Film("adpcm.avi", "-c:v msmpeg4 -c:a adpcm_ms -map 0 -map 1 -map 1"),
-        Film("dropped.avi", "-c:v mpeg4 -vf 'select=mod(n\\,3)' -vsync passthrough -c:a mp2"),
+        Film("dropped.avi", "-c:v mpeg4 -vf 'select=mod(n\\,3)' -fps_mode passthrough -c:a mp2"),
         FileOfBytes("late.avi", Patched(plain, "vids", 28, Number(10))),
         FileOfBytes("opendml.avi", WithOpenDmlIndex(plain)),
     };

@@ -76,7 +76,7 @@ TEST(MovParser, HandsOverWhatWouldBeLost)
 // As a recording of the screen has them.
 TEST(MovParser, ALongStillAmongReorderedPicturesCountsOnce)
 {
-    const QString file = Film("still.mp4", "-vf 'select=lt(t\\,1)+gt(t\\,5)' -vsync vfr");
+    const QString file = Film("still.mp4", "-vf 'select=lt(t\\,1)+gt(t\\,5)' -fps_mode vfr");
     EXPECT_NEAR(double(Opened(BytesOfFile(file), ProbeMovParser)->Duration), 6 * second, second / 10);
 }
 

@@ -135,8 +135,19 @@ TEST(MpegStreams, BytesAroundThePacketsChangeNothing)
 TEST(MpegStreams, ARecordingMayBeginBetweenKeyFrames)
 {
     const QByteArray whole = BytesOfFile(Film("long.ts", h264 + "-g 200 -c:a mp2", 40));
-    const QString piece = FileOfBytes("mpeg-piece.ts", whole.sliced(whole.size() / 4));
-    EXPECT_EQ(DifferencesFromFfprobe(piece, ProbeMpegTSParser, { .PicturesAreReframed = true }), "");
+    const auto piece = Opened(whole.sliced(whole.size() / 4), ProbeMpegTSParser);
+    const TAllPackets all = ReadAllPackets(*Opened(whole, ProbeMpegTSParser)), rest = ReadAllPackets(*piece);
+    const Time cut = *all.Pictures.back().Start - *rest.Pictures.back().Start;
+    const auto isSame = [cut](const TDemuxPacket& one, const TDemuxPacket& ofAll) {
+        return one.Data == ofAll.Data && one.IsKey == ofAll.IsKey && *one.Start + cut == ofAll.Start;
+    };
+    for (const auto kind : { &TAllPackets::Pictures, &TAllPackets::Sound }) {
+        const auto &seen = rest.*kind, &expected = all.*kind;
+        EXPECT_NEAR(double(seen.size()) / double(expected.size()), 0.75, 0.01);
+        EXPECT_TRUE(std::ranges::equal(seen, std::span(expected).last(seen.size()), isSame));
+    }
+    piece->Seek(second); // where no key frame lies before
+    EXPECT_TRUE(piece->NextPacket(piece->VideoQueue)->IsKey);
 }
 
 TEST(MpegStreams, LargeFramesAreWhole)

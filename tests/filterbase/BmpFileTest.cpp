@@ -90,6 +90,7 @@ TEST(BmpFile, UnpacksRunLengths)
     const struct {
         int bits;
         QByteArray pixels;
+        const char* shown; // row by row, from the top
     } cases[] = {
         // a run, single pixels with a byte to fill up, a new line, a move, a run, the end
         { 8,
@@ -99,7 +100,8 @@ TEST(BmpFile, UnpacksRunLengths)
                                 "0000"
                                 "00020201"
                                 "0409"
-                                "0001") },
+                                "0001"),
+            "0000000000000 0099990000000 0000000000000 7777712300000 " },
         { 4,
             QByteArray::fromHex("0517"
                                 "0005123450"
@@ -107,12 +109,17 @@ TEST(BmpFile, UnpacksRunLengths)
                                 "0000"
                                 "00020201"
                                 "049A"
-                                "0001") },
+                                "0001"),
+            "0000000000000 009a9a0000000 0000000000000 1717112345000 " },
     };
-    for (const auto& [bits, pixels] : cases) {
-        const QByteArray file = Bmp(13, 4, bits, bits == 8 ? 1 : 2, Noise(4 << bits), pixels);
-        const TPixmap expected(Shell("convert bmp:- -depth 8 ppm:- || true", file)); // it misses the skipped pixels
-        EXPECT_EQ(Colors(LoadPicture(file)), expected.pixels) << bits;
+    for (const auto& [bits, pixels, shown] : cases) {
+        QByteArray palette; // each colour is its own number
+        for (int i = 0; i < 1 << bits; i++)
+            palette += Bytes(i);
+        QString seen;
+        for (const uint32_t color : Colors(LoadPicture(Bmp(13, 4, bits, bits == 8 ? 1 : 2, palette, pixels))))
+            seen += QString::number(color, 16) + (seen.size() % 14 == 12 ? " " : "");
+        EXPECT_EQ(seen, shown) << bits;
     }
 
     // Runs that leave the picture, and no end.

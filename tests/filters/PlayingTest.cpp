@@ -393,7 +393,8 @@ TEST(Playing, APauseStaysAPause)
 {
     for (const QString sound : { "", "-af aselect='lt(t\\,1)+gt(t\\,4)'" }) {
         const QString file = Media("pause" + QString::number(sound.size()) + ".mkv",
-            "-f lavfi -i testsrc=s=64x64:r=25:d=6 -f lavfi -i sine=440:d=6 -vf select='lt(t\\,1)+gt(t\\,4)' -vsync vfr "
+            "-f lavfi -i testsrc=s=64x64:r=25:d=6 -f lavfi -i sine=440:d=6 -vf select='lt(t\\,1)+gt(t\\,4)' -fps_mode "
+            "vfr "
             "-c:v libx264 -bf 8 -b_strategy 0 -pix_fmt yuv420p -c:a flac "
                 + sound);
         const Probed probed = Probe(file);
@@ -406,7 +407,8 @@ TEST(Playing, APauseStaysAPause)
 TEST(Playing, SlidesKeepTheirTimesThoughTheFilmStatesLess)
 {
     const QString file = Media("slides.mkv",
-        "-f lavfi -i testsrc=s=64x64:r=25:d=13 -vf select='not(mod(n\\,75))' -vsync vfr -c:v libx264 -pix_fmt yuv420p");
+        "-f lavfi -i testsrc=s=64x64:r=25:d=13 -vf select='not(mod(n\\,75))' -fps_mode vfr -c:v libx264 -pix_fmt "
+        "yuv420p");
     QFile film(file);
     ASSERT_TRUE(film.open(QFile::ReadWrite));
     const QByteArray length("\x44\x89\x88", 3), oneSecond = QByteArray::fromHex("408f400000000000"); // 1000.0 ms

@@ -1,12 +1,13 @@
-// Tracker modules. Their length is that which openmpt123 states.
+// Tracker modules.
 #include "SoundOf.h"
 
 #include <QFile>
-#include <QRegularExpression>
 
 namespace {
 
-// Two patterns of 64 rows at the usual speed. A tone begins in the first row and never ends; others come on the way.
+constexpr double length = 2 * 64 * 6 * 0.020; // seconds: two patterns of 64 rows, each of six ticks
+
+// Two patterns at the usual speed. A tone begins in the first row and never ends; others come on the way.
 QByteArray Module()
 {
     constexpr int samples = 31, patterns = 2, rowBytes = 16;
@@ -41,23 +42,19 @@ TEST(ModuleSource, HasTheLengthOfTheScoreAndSeeksToTheTimeAsked)
     file.close();
     const QString archive = Folder() + "/score.zip";
     Shell("cd '" + Folder() + "' && zip -q score.zip score.mod");
-    const QString about = QString::fromUtf8(Shell("openmpt123 --info '" + name + "'"));
-    const auto length = QRegularExpression("Duration\\.*: (?:(\\d+):)?([\\d.]+)").match(about);
-    ASSERT_TRUE(length.hasMatch()) << about.toStdString();
-    const double stated = length.captured(1).toInt() * 60 + length.captured(2).toDouble();
 
     for (const QString& one : { name, archive }) {
         TSoundOf sound(CLSID_MODSource, one);
         ASSERT_EQ(sound.Opened, S_OK);
         const QByteArray all = sound.From(0);
         const auto perSecond = double(sound.Listener->Type.As<WaveFormat>()->nAvgBytesPerSec);
-        EXPECT_NEAR(double(sound.Graph.Duration()) / double(second), stated, 0.002);
-        EXPECT_NEAR(double(all.size()) / perSecond, stated, 0.01);
+        EXPECT_NEAR(double(sound.Graph.Duration()) / double(second), length, 0.002);
+        EXPECT_NEAR(double(all.size()) / perSecond, length, 0.01);
 
         // The first tone still sounds, and the rest is as long as it should be.
         const Time start = 9 * second + 4567890;
         const QByteArray rest = sound.From(start);
-        EXPECT_NEAR(double(rest.size()) / perSecond, stated - double(start) / double(second), 0.01);
+        EXPECT_NEAR(double(rest.size()) / perSecond, length - double(start) / double(second), 0.01);
         const auto loudest = [](const QByteArray& bytes) {
             const auto* samples = reinterpret_cast<const float*>(bytes.constData());
             return *std::max_element(samples, samples + std::min<qsizetype>(bytes.size() / 4, 4800));

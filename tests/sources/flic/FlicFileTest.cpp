@@ -86,7 +86,7 @@ TEST(FlicFile, ShowsWhatFfmpegShows)
         const QByteArray bytes = Animation(isFlc);
         ASSERT_TRUE(WriteFile(name, bytes));
         const QByteArray theirs =
-            Shell("ffmpeg -v error -i '" + name + "' -f rawvideo -pix_fmt bgr0 -vsync passthrough -");
+            Shell("ffmpeg -v error -i '" + name + "' -f rawvideo -pix_fmt bgr0 -fps_mode passthrough -");
         TMemorySource source(bytes);
         TFlicFile file(source);
         ASSERT_TRUE(file.Open());

@@ -21,8 +21,8 @@ TClip Made(const QString& graph, int count = 6)
 TClip ByFfmpeg(const TClip& clip, const QString& filter)
 {
     return { clip.Size,
-        Shell(
-            "ffmpeg -v error " + clip.AsInput() + " -i - -vf \"" + filter + "\" -vsync 0 -f rawvideo -", clip.Bytes) };
+        Shell("ffmpeg -v error " + clip.AsInput() + " -i - -vf \"" + filter + "\" -fps_mode passthrough -f rawvideo -",
+            clip.Bytes) };
 }
 
 const TClip& Noisy()
@@ -167,8 +167,10 @@ TEST(PictureFilters, DeblockersHalveTheBlocks)
         "movie=" + Media("blocks.avi", "-f lavfi -i mandelbrot=s=328x240,gblur=sigma=2 -frames:v 3 -c:v mpeg4 -q:v 25"),
         3);
     const auto blocks = [](const TClip& clip) {
-        const QString command = "ffmpeg " + clip.AsInput() + " -i - -vf blockdetect -f null - 2>&1";
-        return Shell(command + " | sed -n 's/.*block mean: //p'", clip.Bytes).trimmed().toDouble();
+        const QString command =
+            "ffmpeg -v error " + clip.AsInput() + " -i - -vf blockdetect,metadata=print:file=- -f null -";
+        return Shell(command + " | awk -F= '/^lavfi.block=/ { sum += $2 } END { print sum }'", clip.Bytes).toDouble()
+            / clip.Count();
     };
     const double before = blocks(coded);
     ASSERT_GT(before, 2);
