@@ -221,7 +221,6 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
     EXPECT_EQ(CreateNewFile(second, wanted), wanted.chopped(4) + " (2).wav");
 }
 
-// As on a disk that is full, where a part of it still finds room.
 TEST(CaptureFiles, AnEmptiedFolderIsTheUsualOne)
 {
     CaptureBench bench;
@@ -229,6 +228,7 @@ TEST(CaptureFiles, AnEmptiedFolderIsTheUsualOne)
     EXPECT_EQ(CaptureFolderOf(bench.Player), GetUserDataFolder() + "Capture/");
 }
 
+// As on a disk that is full, where a part of it still finds room.
 TEST(CaptureFiles, AFullDiskIsNamed)
 {
     rlimit before {};

@@ -296,7 +296,6 @@ TEST_F(LayoutTest, AWindowIsNeverLowerThanItsPanels)
     EXPECT_GT(Window.height(), 60);
 }
 
-// A control that was hidden while the window changed its size stands in its place when it appears.
 TEST_F(LayoutTest, AFoldedWindowStaysFoldedInALargerSkin)
 {
     WriteSkinFile("Large", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=300\n");
@@ -309,6 +308,7 @@ TEST_F(LayoutTest, AFoldedWindowStaysFoldedInALargerSkin)
     EXPECT_EQ(Window.height(), 300);
 }
 
+// A control that was hidden while the window changed its size stands in its place when it appears.
 TEST_F(LayoutTest, HiddenControlsKeepTheirPlaces)
 {
     WriteSkinFile("C", "Skin.ini",
