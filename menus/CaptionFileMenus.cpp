@@ -99,24 +99,22 @@ TMenuNode CaptionReadMenu(TPlayer& player)
 TMenuNode CaptionSaveMenu(TPlayer& player)
 {
     enum TNeeds { Words = 1, Film = 2 };
-    const auto row = [&player](const char* name, const char* caption, int needs, auto save) {
-        return Item(name, caption, {}, [&player, save] { save(TTrackSaving(player)); }).EnabledIf([&player, needs] {
+    const auto row = [&player](const char* name, const char* caption, int needs) {
+        return Item(name, caption, {}, [&player, name] {
+            TTrackSaving(player).DoAs(name);
+        }).EnabledIf([&player, needs] {
             std::lock_guard hold(SubtitleLock());
             const bool hasWords = player.Subtitles->GetSubtitleTrack()->Kind != TSubtitleTrack::Pictures;
             return player.Subtitles->HasSubtitles() && (hasWords || !(needs & Words))
                 && (!FileOfFilm(player).isEmpty() || !(needs & Film));
         });
     };
-    using TSaving = const TTrackSaving&;
     return Menu("CaptionSaveMenu", "자막 저장",
         {
-            row("N124", "자막을 원본 파일에 저장", Words, [](TSaving track) { track.IntoItsFile(); }),
-            row("N370", "자막을 다른 이름으로 저장...", Words,
-                [](TSaving track) { track.AskForName(TSubtitleText::AsRead); }),
-            row("N379", "자막을 재구성해서 저장...", Words,
-                [](TSaving track) { track.AskForName(TSubtitleText::Rebuilt); }),
-            row("N457", "원본 자막을 동영상 이름으로 저장", Film, [](TSaving track) { track.CopyUnderFilmsName(); }),
-            row("N463", "자막을 재구성해서 동영상 이름으로 저장", Words | Film,
-                [](TSaving track) { track.UnderFilmsName(TSubtitleText::Rebuilt); }),
+            row("N124", "자막을 원본 파일에 저장", Words),
+            row("N370", "자막을 다른 이름으로 저장...", Words),
+            row("N379", "자막을 재구성해서 저장...", Words),
+            row("N457", "원본 자막을 동영상 이름으로 저장", Film),
+            row("N463", "자막을 재구성해서 동영상 이름으로 저장", Words | Film),
         });
 }

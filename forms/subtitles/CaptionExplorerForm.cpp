@@ -9,6 +9,7 @@
 #include "forms/subtitles/CaptionEditor.h"
 #include "forms/subtitles/CaptionList.h"
 #include "forms/subtitles/ToolParts.h"
+#include "forms/subtitles/TrackSaving.h"
 #include "forms/tools/ChoiceDialogs.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
@@ -120,10 +121,16 @@ private:
     }
 };
 
-// The player saves, reads and closes the track that it shows, and a person means the one that is listed.
+// The player reads into the track that it shows, and closes that one; a person means the one that is listed.
 void ShowTrack(TPlayer& player, int number)
 {
     player.Subtitles->Change([number](TSubtitleSet& set) { set.Slots[0].Source = number; });
+}
+
+// Wherever it shows.
+void SaveTrack(TPlayer& player, const std::shared_ptr<TSubtitleTrack>& track, const QString& row)
+{
+    TTrackSaving(player, track, FileOfFilm(player), player.Subtitles->Set().SyncOffset).DoAs(row);
 }
 
 } // namespace
@@ -324,8 +331,7 @@ void TCaptionExplorerForm::Save(const char* row)
 {
     if (auto* typed = qobject_cast<QSpinBox*>(focusWidget()))
         typed->interpretText(); // a time that waits for Enter
-    ShowTrack(player, trackTabs->currentIndex());
-    player.Menus->Click(row);
+    SaveTrack(player, track, row);
 }
 
 void TCaptionExplorerForm::PopUp(const QStringList& menus, QWidget& button)
@@ -334,15 +340,16 @@ void TCaptionExplorerForm::PopUp(const QStringList& menus, QWidget& button)
     for (const QString& name : menus) {
         if (!all.Items.empty())
             all.Items.push_back(Line());
-        if (const TMenuTree::TRow menu = player.Menus->FindFixed(name))
-            std::ranges::copy(menu->Items, std::back_inserter(all.Items));
-    }
-    for (TMenuNode& row : all.Items) {
-        if (row.Click && menus.contains("CaptionSaveMenu")) {
-            row.Click = [&player = player, listed = trackTabs->currentIndex(), click = row.Click] {
-                ShowTrack(player, listed);
-                click();
-            };
+        const TMenuTree::TRow menu = player.Menus->FindFixed(name);
+        for (TMenuNode row : menu ? menu->Items : TMenuNode::TRows()) {
+            if (row.Click && name == u"CaptionSaveMenu")
+                row.Click = [&player = player, track = track, id = row.Name] { SaveTrack(player, track, id); };
+            else if (row.Click && name == u"CaptionReadMenu")
+                row.Click = [&player = player, listed = trackTabs->currentIndex(), click = row.Click] {
+                    ShowTrack(player, listed);
+                    click();
+                };
+            all.Items.push_back(std::move(row));
         }
     }
     player.Menus->PopupSubMenuAt(all, &button);

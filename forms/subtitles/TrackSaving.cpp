@@ -95,6 +95,19 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> save
     changes = track->Changes;
 }
 
+void TTrackSaving::DoAs(const QString& row) const
+{
+    const bool hasWords = content->Kind != TSubtitleTrack::Pictures && !content->Classes.empty();
+    if (row == u"N457")
+        CopyUnderFilmsName();
+    else if (hasWords && row == u"N124")
+        IntoItsFile();
+    else if (hasWords && row == u"N463")
+        UnderFilmsName(TSubtitleText::Rebuilt);
+    else if (hasWords)
+        AskForName(row == u"N379" ? TSubtitleText::Rebuilt : TSubtitleText::AsRead);
+}
+
 // Only what has changed is written. Where the file's format can't say it, nothing is.
 void TTrackSaving::IntoItsFile() const
 {
@@ -234,6 +247,6 @@ void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) cons
         set.SyncOffset -= isShown ? shift : 0;
         TakeWritten(*track, name, bytes, shift);
     });
-    if (isShown && isOther)
+    if (isOther && track.get() == player.Subtitles->GetSubtitleTrack())
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);
 }

@@ -13,7 +13,8 @@ public:
     explicit TTrackSaving(TPlayer& player); // the current one
     TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> track, const QString& film, int shift);
 
-    void IntoItsFile() const; // where that can't be, a person is asked for another
+    void DoAs(const QString& row) const; // of CaptionSaveMenu
+    void IntoItsFile() const;            // where that can't be, a person is asked for another
     void AskForName(TSubtitleText text) const;
     void UnderFilmsName(TSubtitleText text) const;
     void CopyUnderFilmsName() const; // its file as it is

@@ -26,7 +26,7 @@ void Subtitled(TTrial& t)
     });
 }
 
-// The player shows the first, the explorer is to list the second.
+// The first shows below and the second above, and that one the explorer is to list.
 void TwoFiles(TTrial& t)
 {
     for (const char* name : { "/first.srt", "/second.srt" }) {
@@ -34,7 +34,10 @@ void TwoFiles(TTrial& t)
         t.Player.Subtitles->LoadSubtitleFile(Folder() + name, TCurrentSubtitles::AddTrack);
         EXPECT_TRUE(Until([&] { return t.Player.Subtitles->Set().Tracks.back()->FileName == Folder() + name; }));
     }
-    t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = int(set.Tracks.size()) - 2; });
+    t.Player.Subtitles->Change([](TSubtitleSet& set) {
+        set.Slots[0].Source = int(set.Tracks.size()) - 2;
+        set.Slots[1].Source = int(set.Tracks.size()) - 1;
+    });
 }
 
 TCaptionList& List(TTrial& t) { return static_cast<TCaptionList&>(ControlOf<QTableView>(t, "ListBox1")); }
@@ -128,7 +131,11 @@ static const TActions actions("SubtitleTools", [] {
         QKeyEvent save(QEvent::KeyPress, Qt::Key_S, Qt::ControlModifier);
         QCoreApplication::sendEvent(&List(t), &save);
     };
-    const auto isSaved = [](TTrial&) { return ReadFile(Folder() + "/second.srt").value_or("").contains("typed"); };
+    const auto isSavedInPlace = [](TTrial& t) {
+        const TSubtitleSet& set = t.Player.Subtitles->Set();
+        return ReadFile(Folder() + "/second.srt").value_or("").contains("typed")
+            && set.Current().FileName.endsWith("first.srt") && set.Track(set.Slots[1].Source)->Changes == 0;
+    };
     const auto seeksWord = [](TTrial& t) {
         Press(t, "CapExpSubEdit");                              // the editor closes
         QKeyEvent letter(QEvent::KeyPress, Qt::Key_M, {}, "m"); // which silences the film elsewhere
@@ -191,7 +198,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
         { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
-        { "N22", Film, Then(savesListed, Becomes(isSaved)), TwoFiles },
+        { "N22", Film, Then(savesListed, Becomes(isSavedInPlace)), TwoFiles },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, copies, isCopied), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
