@@ -27,6 +27,7 @@
 #include "skin/window/WindowFrame.h"
 #include "widgets/DialogPlaces.h"
 #include "widgets/DoubleTap.h"
+#include "widgets/LetterEcho.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
 #include "widgets/Translator.h"
@@ -223,6 +224,7 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
     translator.LoadLanguage();
     const TDialogPlaces places(settings);
     const TDoubleTap doubleTap;
+    const TLetterEcho letterEcho;
     const WheelTurns wheelTurns;
     const int result =
         system.LacksXServer ? SayThatXServerLacks() : RunWindow(profile, settings, translator, instance, line);

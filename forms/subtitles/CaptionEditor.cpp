@@ -17,6 +17,8 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QSpinBox>
+#include <QTextBlock>
+#include <QTextLayout>
 
 constexpr TMessage styledNote { "CapExpStyledNote", "모양이 정해진 자막은 여기서 편집할 수 없습니다." };
 constexpr TMessage pictureNote { "CapExpPictureNote", "그림 자막에는 편집할 글자가 없습니다." };
@@ -97,15 +99,6 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
     const bool isOfText = watched != start;
     if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
         memo->setReadOnly(false);
-    if (watched == memo && event->type() == QEvent::InputMethod) {
-        const auto* input = static_cast<QInputMethodEvent*>(event);
-        letter = input->preeditString();
-        const bool isEcho = !echo.isEmpty() && letter.isEmpty() && input->commitString() == echo;
-        if (isEcho || !letter.isEmpty())
-            echo.clear();
-        if (isEcho)
-            return true;
-    }
     const bool isUndo =
         event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
     const bool hasTyped =
@@ -119,6 +112,8 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
 
 void TCaptionEditor::ShowTrack(std::shared_ptr<TSubtitleTrack> next)
 {
+    if (track != next)
+        FinishLetter();
     std::lock_guard hold(SubtitleLock());
     const bool isOther = std::exchange(track, next) != next;
     setEnabled(track->Kind == TSubtitleTrack::TextLines);
@@ -137,11 +132,14 @@ void TCaptionEditor::ShowTrack(std::shared_ptr<TSubtitleTrack> next)
 
 void TCaptionEditor::Load(TLinePlace next)
 {
-    std::lock_guard hold(SubtitleLock());
-    if (const bool isSame = FindLineAgain() && next == place; !isSame) {
-        place = next;
-        ShowLine();
-    }
+    std::unique_lock hold(SubtitleLock());
+    if (FindLineAgain() && next == place)
+        return;
+    hold.unlock();
+    FinishLetter();
+    hold.lock();
+    place = next;
+    ShowLine();
 }
 
 bool TCaptionEditor::FindLineAgain()
@@ -165,6 +163,7 @@ void TCaptionEditor::ShowLine()
     shown = line ? std::optional(*line) : std::nullopt;
     const QSignalBlocker quietMemo(memo), quietStart(start);
     memo->setPlainText(line ? MarkupOfLine(*line) : QString());
+    text = memo->toPlainText();
     memo->moveCursor(QTextCursor::End);
     if (line)
         start->setValue(line->Start);
@@ -175,14 +174,15 @@ void TCaptionEditor::ShowLine()
 // Before the text gives way to another line's: a Korean syllable is a letter until the next one begins.
 void TCaptionEditor::FinishLetter()
 {
-    const QString finished = letter;
-    if (finished.isEmpty())
+    const QString letter = memo->textCursor().block().layout()->preeditAreaText();
+    if (letter.isEmpty())
         return;
+    const auto tell = std::exchange(Edited, [](TLinePlace) {}); // or the list would go back to this line
     QInputMethodEvent commit;
-    commit.setCommitString(finished);
+    commit.setCommitString(letter);
     QApplication::sendEvent(memo, &commit);
     QGuiApplication::inputMethod()->reset();
-    echo = finished;
+    Edited = tell;
 }
 
 // ---- changes --------------------------------------------------------------------------------------
@@ -209,12 +209,15 @@ void TCaptionEditor::Edit(const std::function<void()>& change)
     Edited(edited);
 }
 
+// The toolkit tells of a change also where an input method only listens, as with each key.
 void TCaptionEditor::TakeText()
 {
+    if (std::exchange(text, memo->toPlainText()) == text)
+        return;
     Edit([this] {
         if (place.Line < 0)
             place = InsertLine(*track, place.Class, { .Start = start->value() });
-        SetLineMarkup(*track, place, memo->toPlainText(), SlotOptions(*player.Settings, 0).AutoAddBR);
+        SetLineMarkup(*track, place, text, SlotOptions(*player.Settings, 0).AutoAddBR);
     });
 }
 

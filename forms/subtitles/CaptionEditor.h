@@ -51,9 +51,7 @@ private:
     std::shared_ptr<TSubtitleTrack> track;
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
-
-    QString letter; // which an input method is still putting together in the text
-    QString echo;   // one that was finished here, and that the input method may write again
+    QString text;                      // of the memo, which the line says already
 
     struct {
         TLinePlace From, To;

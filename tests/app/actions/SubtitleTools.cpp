@@ -104,13 +104,22 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &shortcut);
         memo.insertPlainText(" 5% < 둘");
     };
-    const auto insertsAmidSyllable = [](TTrial& t) {
-        auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
-        QInputMethodEvent syllable("둘", {}), again;
-        QCoreApplication::sendEvent(&memo, &syllable);
+    const auto composes = [](TTrial& t, const QString& syllable) {
+        QInputMethodEvent input(syllable, {});
+        QCoreApplication::sendEvent(&ControlOf<QPlainTextEdit>(t, "Memo1"), &input);
+    };
+    const auto insertsAmidSyllable = [=](TTrial& t) {
+        composes(t, "둘");
         Press(t, "CapExpSubInsert");
-        again.setCommitString("둘"); // as input methods do when they are told to stop
-        QCoreApplication::sendEvent(&memo, &again);
+    };
+    const auto turnsTabAmidSyllable = [=](TTrial& t) {
+        composes(t, "둘");
+        ControlOf<QTabBar>(t, "CaptionClassTab").setCurrentIndex(2);
+        composes(t, {}); // as with each key that an input method leaves alone
+    };
+    const auto hasOneChange = [](TTrial& t) {
+        return Lines(0, "one@10000+2000 two둘@22300+1700 three@40000+0")(t) && List(t).ShownClass() == 1
+            && t.Player.Subtitles->GetSubtitleTrack()->Changes == 1;
     };
     const auto hasWholeSyllable = [](TTrial& t) {
         const auto& lines = t.Player.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines;
@@ -198,6 +207,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
         { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
+        { "N22", Film, With({ two }, turnsTabAmidSyllable, hasOneChange), Subtitled },
         { "N22", Film, Then(savesListed, Becomes(isSavedInPlace)), TwoFiles },
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, copies, isCopied), Subtitled },
