@@ -2,6 +2,7 @@
 
 #include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
+#include "subtitles/ChangedWords.h"
 #include "subtitles/SubtitlePlaces.h"
 #include "subtitles/SubtitleSaving.h"
 
@@ -22,6 +23,26 @@ using TReadLines = std::vector<TReadLine>;
 
 bool IsBlankLine(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
 
+// In LRC each row of a line, such as its translation, is a caption of its own.
+std::vector<TCaptionClassList> WithRowsApart(std::vector<TCaptionClassList> classes)
+{
+    for (TCaptionClassList& list : classes) {
+        std::vector<TCaptionLine> rows;
+        for (TCaptionLine& line : list.Lines) {
+            line.Styles.resize(size_t(line.Text.size()));
+            for (qsizetype end; (end = line.Text.indexOf(u'\r')) >= 0;) {
+                const auto styles = line.Styles.begin();
+                rows.push_back({ line.Text.first(end), line.Start, line.Duration, { styles, styles + end } });
+                line.Text.remove(0, end + 1);
+                line.Styles.erase(styles, styles + end + 1);
+            }
+            rows.push_back(std::move(line));
+        }
+        list.Lines = std::move(rows);
+    }
+    return classes;
+}
+
 class TPatch {
 public:
     TPatch(const TSubtitleTrack& document, QByteArrayView file, int shift)
@@ -31,6 +52,7 @@ public:
         , raw(RawOf(file, encoding))
         , syntax(SyntaxOf(TextInEncoding(file, encoding)))
         , places(FindPlaces(raw, syntax, document.FrameRate))
+        , classes(syntax == TSubtitleSyntax::Lrc ? WithRowsApart(document.Classes) : document.Classes)
         , newTimes(places.Times.size())
     {
         for (size_t i = 0; i < newTimes.size(); i++) {
@@ -41,7 +63,7 @@ public:
 
     std::optional<QByteArray> Result()
     {
-        if (places.Times.empty() || document.Classes.empty() || (document.Changes > 0 && !TakeLines()))
+        if (places.Times.empty() || classes.empty() || (document.Changes > 0 && !TakeLines()))
             return {};
         DropBlanksThatShow();
         for (size_t i = 0; i < newTimes.size(); i++) {
@@ -92,8 +114,8 @@ private:
     const TCaptionClassList& ClassNamed(const QString& name) const
     {
         const auto found = std::ranges::find_if(
-            document.Classes, [&](const auto& list) { return list.Name.compare(name, Qt::CaseInsensitive) == 0; });
-        return found == document.Classes.end() ? document.Classes.front() : *found;
+            classes, [&](const auto& list) { return list.Name.compare(name, Qt::CaseInsensitive) == 0; });
+        return found == classes.end() ? classes.front() : *found;
     }
 
     int64_t Seen(int64_t ms, const QString& className) const
@@ -112,6 +134,8 @@ private:
             { .BreakAtLineEnd = document.SourceBreaksLines,
                 .ClassName = document.FileClass,
                 .FrameRate = document.FrameRate });
+        if (syntax == TSubtitleSyntax::Lrc)
+            target.Classes = WithRowsApart(std::move(target.Classes));
     }
 
     static const TCaptionClassList* ClassLike(TSubtitleTrack& read, const TCaptionClassList& list, bool isOnly)
@@ -160,8 +184,9 @@ private:
     }
 
     // The lines of the file, and where each stands. A mark at the end of its text tells.
-    bool ReadMarked(std::vector<TReadLines>& read)
+    std::vector<TReadLines> ReadMarked() const
     {
+        std::vector<TReadLines> read;
         static const QRegularExpression mark("~(\\d{7})~$");
         QString marked;
         qsizetype done = 0;
@@ -182,8 +207,8 @@ private:
         std::recursive_mutex own;
         TSubtitleTrack file(own);
         Read(file, TextInEncoding(BytesOf(marked, encoding), encoding));
-        for (const TCaptionClassList& list : document.Classes) {
-            const TCaptionClassList* known = ClassLike(file, list, document.Classes.size() == 1);
+        for (const TCaptionClassList& list : classes) {
+            const TCaptionClassList* known = ClassLike(file, list, classes.size() == 1);
             TReadLines lines;
             for (TCaptionLine line : known ? known->Lines : std::vector<TCaptionLine>()) {
                 int caption = -1;
@@ -193,9 +218,7 @@ private:
                     while (line.Text.endsWith(u'\r') || line.Text.endsWith(u' '))
                         line.Text.chop(1);
                     line.Styles.resize(size_t(line.Text.size()));
-                } else if (!IsBlankLine(line)) {
-                    return false;
-                } else {
+                } else if (IsBlankLine(line)) {
                     caption = blanks.value(
                         { syntax == TSubtitleSyntax::Lrc ? QString() : list.Name.toUpper(), line.Start }, -1);
                 }
@@ -205,20 +228,18 @@ private:
             }
             read.push_back(std::move(lines));
         }
-        return true;
+        return read;
     }
 
     // Each line of the document takes its own in the file: the same one, else the one of its time, of its words, or of
     // its place. What is left over there was removed, and here is new.
     bool TakeLines()
     {
-        std::vector<TReadLines> read;
-        if (!ReadMarked(read))
-            return false;
+        std::vector<TReadLines> read = ReadMarked();
         std::vector<std::vector<int>> taken;
         newStarts.assign(places.Captions.size(), -1);
         for (size_t i = 0; i < read.size(); i++) {
-            const TCaptionClassList& list = document.Classes[i];
+            const TCaptionClassList& list = classes[i];
             taken.push_back(Matches(list, read[i]));
             for (size_t k = 0; k < taken[i].size(); k++) {
                 const TReadLine* own = taken[i][k] < 0 ? nullptr : &read[i][size_t(taken[i][k])];
@@ -227,7 +248,7 @@ private:
             }
         }
         for (size_t i = 0; i < read.size(); i++) {
-            if (!TakeClass(document.Classes[i], read[i], taken[i]))
+            if (!TakeClass(classes[i], read[i], taken[i]))
                 return false;
         }
         return true;
@@ -282,8 +303,9 @@ private:
 
     bool TakeClass(const TCaptionClassList& list, const TReadLines& read, const std::vector<int>& taken)
     {
-        for (const TReadLine& own : read) {
-            if (!own.IsTaken && own.Caption >= 0 && (HasBlanks() || !IsBlankLine(own.Line)))
+        for (size_t i = 0; i < read.size(); i++) {
+            const TReadLine& own = read[i];
+            if (!own.IsTaken && own.Caption >= 0 && (HasBlanks() || !IsBlankLine(own.Line)) && !IsRepeated(read, i))
                 Replace(places.Captions[size_t(own.Caption)].Whole, {});
         }
         std::vector<int> next(taken.size(), INT_MAX); // of those that stay, the one that follows
@@ -316,9 +338,19 @@ private:
             }
             if (!TakeLine(list, k, own))
                 return false;
+            for (size_t i = size_t(taken[k]) + 1; i < read.size() && IsRepeated(read, i); i++)
+                TakeLine(list, k, read[i]);
             before = &own;
         }
         return true;
+    }
+
+    // In LRC a translation may say the same. The two are read as one, and so change together.
+    bool IsRepeated(const TReadLines& read, size_t index) const
+    {
+        const TReadLine& own = read[index];
+        return syntax == TSubtitleSyntax::Lrc && index > 0 && !own.IsTaken && own.Line == read[index - 1].Line
+            && (read[index - 1].IsTaken || IsRepeated(read, index - 1));
     }
 
     static bool IsSame(const TCaptionLine& a, const TCaptionLine& b)
@@ -369,7 +401,7 @@ private:
             return true;
         if (syntax == TSubtitleSyntax::WebVtt && PlaceOf(line) != PlaceOf(own.Line))
             Replace(BehindTimes(caption), WithPlace(PartOf(raw, BehindTimes(caption)).toString(), line));
-        const auto text = Words(line);
+        const auto text = Words(line, own);
         if (text)
             Replace(caption.Text, *text);
         return text.has_value();
@@ -400,6 +432,7 @@ private:
         const TFileCaption* const old = moved ? &places.Captions[size_t(moved->Caption)] : nullptr;
         const auto words = old && IsSame(line, moved->Line) ? std::optional(PartOf(raw, old->Text).toString())
             : IsBlankLine(line) ? std::optional(QString(syntax == TSubtitleSyntax::Sami ? "&nbsp;" : ""))
+            : old               ? Words(line, *moved)
                                 : Words(line);
         if (!words || places.Captions.empty())
             return false;
@@ -455,6 +488,43 @@ private:
         return written;
     }
 
+    // What wasn't changed keeps its codes, which may say more than is shown.
+    std::optional<QString> Words(const TCaptionLine& line, const TReadLine& own) const
+    {
+        const QStringView rawText = PartOf(raw, places.Captions[size_t(own.Caption)].Text);
+        if (const auto words = WordsInPlace(line, own.Line, TextOfRaw(rawText, encoding)))
+            return words;
+        static const QRegularExpression voice("^\\s*<v\\b[^<>]*>");
+        const auto words = Words(line);
+        return words && syntax == TSubtitleSyntax::WebVtt ? voice.match(rawText.toString()).captured() + *words : words;
+    }
+
+    std::optional<QString> WordsInPlace(
+        const TCaptionLine& line, const TCaptionLine& before, const QString& written) const
+    {
+        static const QRegularExpression codes("[<>&{}\\\\]");
+        const std::vector<TFileSpot> spots = FindCharacters(written, before.Text);
+        if (spots.empty())
+            return {};
+        QString text;
+        qsizetype done = 0;
+        for (const TChangedWords& part : ChangedWords(before, line)) {
+            const auto first = spots.begin() + part.Old.At, last = first + std::max<qsizetype>(part.Old.Size, 1) - 1;
+            const QString words = PartOf(line.Text, part.New).toString();
+            const auto isApart = [](const TFileSpot& a, const TFileSpot& b) { return b.At > a.At + a.Size; };
+            if (!part.HasOneStyle || words.contains(codes) || std::adjacent_find(first, last + 1, isApart) != last + 1)
+                return {};
+            const auto kept = RawOfText(written.sliced(done, first->At - done), encoding),
+                       changed = words.isEmpty() ? QString() : Words({ .Text = words });
+            if (!kept || !changed)
+                return {};
+            text += *kept + *changed;
+            done = last->At + last->Size;
+        }
+        const auto rest = RawOfText(written.sliced(done), encoding);
+        return rest ? std::optional(text + *rest) : std::nullopt;
+    }
+
     // In SubRip, what stands in braces is a code, so a word there is written but not shown.
     TCaptionLine AsShown(const TCaptionLine& line) const
     {
@@ -487,12 +557,12 @@ private:
             }
             return shown;
         };
-        return std::ranges::all_of(document.Classes, [&](const TCaptionClassList& list) {
+        return std::ranges::all_of(classes, [&](const TCaptionClassList& list) {
             std::vector<TCaptionLine> lines;
             std::ranges::transform(
                 list.Lines, std::back_inserter(lines), [&](const auto& line) { return AsShown(line); });
             const auto shown = words(lines, [&](int64_t ms) { return Shown(ms, list); });
-            const TCaptionClassList* known = ClassLike(read, list, document.Classes.size() == 1);
+            const TCaptionClassList* known = ClassLike(read, list, classes.size() == 1);
             return !known
                 ? shown.empty()
                 : std::ranges::equal(words(known->Lines, [](int64_t ms) { return std::max<int64_t>(ms, 0); }), shown,
@@ -509,8 +579,9 @@ private:
     const QString raw;
     const TSubtitleSyntax syntax;
     const TFilePlaces places;
-    std::vector<int64_t> newTimes;  // ms
-    std::vector<int64_t> newStarts; // of the captions, in ms; -1: it goes
+    const std::vector<TCaptionClassList> classes; // the document's
+    std::vector<int64_t> newTimes;                // ms
+    std::vector<int64_t> newStarts;               // of the captions, in ms; -1: it goes
     std::vector<std::pair<TFileSpot, QString>> changes;
     size_t inserted = 0;
     mutable bool lacksLetters = false;

@@ -119,9 +119,14 @@ void FindCues(QStringView raw, bool isWebVtt, TFilePlaces& places)
         const size_t top = timeLines[k] > 0 && (isWebVtt ? !isBlank(timeLines[k] - 1) : isNumber(timeLines[k] - 1))
             ? timeLines[k] - 1
             : timeLines[k];
-        caption.Whole = { lines[top].At, raw.size() - lines[top].At };
-        if (k > 0)
-            places.Captions[k - 1].Whole.Size = caption.Whole.At - places.Captions[k - 1].Whole.At;
+        while (isWebVtt && end < next && isBlank(end)) // a note may follow
+            end++;
+        const qsizetype behind = isWebVtt && end < lines.size() ? lines[end].At : raw.size();
+        caption.Whole = { lines[top].At, behind - lines[top].At };
+        if (k > 0) {
+            TFileSpot& before = places.Captions[k - 1].Whole;
+            before.Size = std::min(before.Size, caption.Whole.At - before.At);
+        }
     }
 }
 
@@ -139,6 +144,9 @@ void FindSyncs(QStringView raw, TFilePlaces& places)
         if (!isOpen)
             return;
         TFileCaption& caption = places.Captions.back();
+        for (QStringView text; (text = TrimBlanks(raw.sliced(caption.Text.At, at - caption.Text.At))).endsWith(u"-->")
+             && text.contains(u"<!--");)
+            at = raw.lastIndexOf(u"<!--", at - 1); // it is no part of the caption
         caption.Whole.Size = at - caption.Whole.At;
         caption.Text = Trimmed(raw, { caption.Text.At, at - caption.Text.At });
         isOpen = false;
@@ -292,6 +300,15 @@ std::optional<QString> RawOfText(const QString& text, const QByteArray& encoding
         return QString::fromLatin1(text.toUtf8());
     const QByteArray bytes = BytesInCodePage(text, encoding);
     return TextFromCodePage(bytes, encoding) == text ? std::optional(QString::fromLatin1(bytes)) : std::nullopt;
+}
+
+QString TextOfRaw(QStringView raw, const QByteArray& encoding)
+{
+    if (IsUtf16(encoding))
+        return raw.toString();
+    const QByteArray bytes = raw.toLatin1();
+    return encoding == "UTF-8" || encoding == "\xEF\xBB\xBF" ? QString::fromUtf8(bytes)
+                                                             : TextFromCodePage(bytes, encoding);
 }
 
 QString ClockLike(QStringView old, int64_t ms, bool countsMs)

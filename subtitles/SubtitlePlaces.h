@@ -13,6 +13,7 @@
 QString RawOf(QByteArrayView bytes, const QByteArray& encoding);
 QByteArray BytesOf(QStringView raw, const QByteArray& encoding);
 std::optional<QString> RawOfText(const QString& text, const QByteArray& encoding); // nothing: it lacks a letter
+QString TextOfRaw(QStringView raw, const QByteArray& encoding);
 
 struct TFileSpot {
     qsizetype At = 0, Size = 0;

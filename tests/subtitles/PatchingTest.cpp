@@ -310,6 +310,56 @@ TEST(Patching, PlacesCodesAndSharedTimesKeepNoFileFromBeingSaved)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
 }
 
+TEST(Patching, WhatIsNotShownStaysWithItsLine)
+{
+    const QString vtt = "WEBVTT\n\nNOTE a\n\n00:01.000 --> 00:02.000\n<v Ana>R&amp;D <c.loud>old</c> <00:01.500>words\n"
+                        "<v Eva>😀\n\nNOTE b\n1\n\nname\n00:03.000 --> 00:04.000\nx\n\nNOTE c\n",
+                  srt = "1\n00:00:01,000 --> 00:00:02,000\n{\\fad(1)}<odd x=1>an old</odd> {\\k1}word\n\n",
+                  sub = "{25}{50}{y:i}an old|word\n{75}{100}/x\n{125}{150}{C:$0000FF}y\n",
+                  sami = "<SAMI>\n<SYNC Start=1000><P Class=KRCC><odd>an old</odd><br>\nword <!-- a -->\n<!-- b -->\n"
+                         "<SYNC Start=3000><P Class=KRCC>x\n</BODY>",
+                  lyrics = "[00:01.00][00:09.00]Chorus\n[00:03.00]an old word\n[00:03.00]translated\n"
+                           "[00:05.00]<00:05.00>one <00:05.50>two\n[00:07.00]Oh\n[00:07.00]Oh\n";
+    const auto replace = [](const char* from, const char* to) {
+        return [from, to](TSubtitleTrack& track) {
+            const TLinePlace place { 0, LineSaying(track, from) };
+            SetLineMarkup(track, place, MarkupOfLine(*LineAt(track, place)).replace(from, to), true);
+        };
+    };
+    const auto remove = [](const char* words) {
+        return [words](TSubtitleTrack& track) {
+            track.Classes[0].Lines.erase(track.Classes[0].Lines.begin() + LineSaying(track, words));
+            track.Changes++;
+        };
+    };
+    const struct {
+        QString File;
+        TChange Change;
+        QString From, To;
+    } cases[] = {
+        { vtt, replace("old", "new"), "old", "new" },
+        { vtt, replace("D old words", "D, old words and more"), "D <c.loud>old</c> <00:01.500>words",
+            "D, <c.loud>old</c> <00:01.500>words and more" },
+        { vtt, replace("😀", "😁, she says"), "😀", "😁, she says" },
+        { vtt, remove("old"), vtt.sliced(16, vtt.indexOf("NOTE b") - 16), "" },
+        { vtt, remove("x"), "name\n00:03.000 --> 00:04.000\nx\n\n", "" },
+        { srt, replace("old", "older"), "old", "older" },
+        { srt, replace("an ", ""), "an ", "" },
+        { sub, replace("old", "new"), "old", "new" },
+        { sub, replace("x", "xyz"), "x", "xyz" },
+        { sami, replace("word", "new words"), "word", "new words" },
+        { sami, remove("old"), "<SYNC Start=1000><P Class=KRCC><odd>an old</odd><br>\nword ", "" },
+        { lyrics, replace("old", "new"), "old", "new" },
+        { lyrics, replace("lated", "formed"), "lated", "formed" },
+        { lyrics, replace("translated", "translated<br>and spoken"), "translated\n",
+            "translated\n[00:03.00]and spoken\n" },
+        { lyrics, remove("old"), "[00:03.00]an old word\n[00:03.00]translated\n", "" },
+        { lyrics, replace("Oh", "Ah"), "Oh", "Ah" },
+    };
+    for (const auto& [file, change, from, to] : cases)
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
+}
+
 TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
 {
     const QString file = "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n";
