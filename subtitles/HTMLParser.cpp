@@ -107,11 +107,13 @@ QString UpperName(QStringView name)
 
 QStringView WithoutQuotes(QStringView value)
 {
-    const bool quoted = value.size() > 1 && value.front() == value.back() && (value[0] == u'"' || value[0] == u'\'');
-    return quoted ? value.sliced(1, value.size() - 2) : value;
+    const auto isQuote = [](QChar c) { return c == u'"' || c == u'\''; };
+    if (!value.isEmpty() && isQuote(value.front()))
+        value = value.sliced(1);
+    return !value.isEmpty() && isQuote(value.back()) ? value.chopped(1) : value;
 }
 
-// Up to a blank that isn't inside quotes, or to `end`.
+// Up to a blank that isn't inside quotes, or to `end`. A quote that nobody closes holds nothing together.
 QStringView TakePiece(QStringView& text, QChar end)
 {
     QChar quote;
@@ -126,6 +128,8 @@ QStringView TakePiece(QStringView& text, QChar end)
         else if (c == u' ' || c == end)
             break;
     }
+    if (!quote.isNull())
+        size = std::ranges::find_if(text, [end](QChar c) { return c == u' ' || c == end; }) - text.begin();
     const QStringView piece = text.first(size);
     text = text.sliced(size).trimmed();
     return piece;

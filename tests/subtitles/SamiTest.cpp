@@ -33,6 +33,8 @@ TEST(Sami, CutsTagsFromTexts)
         { { "&amp;nbsp;&#54620;&#44544;&quot;&#128512;&amp;lt;&copy;" }, " 한글\"😀<&copy;" },
         { { "&#x41;&#65;" }, "&#x41;&#65;" },
         { { "<font color=red>x</font>", "y", "z<br>", "w" }, "<FONT COLOR=red|x|</FONT| y z|<BR|w" },
+        { { "<font color=\"#ffff00>x<font face='Arial size=\"2\">y<font color=#ffff00\" face=Arial>z" },
+            "<FONT COLOR=#ffff00|x|<FONT FACE=Arial SIZE=2|y|<FONT COLOR=#ffff00 FACE=Arial|z" },
         { { "a <<b>> I <3 you -> <i", "class=x>c" }, "a <b> I <3 you -> |<I CLASS=x|c" },
         { { "a <broken tag", "<SYNC Start=5>b" }, "a |<SYNC START=5|b" },
         { { "a\tb", "<SYNC\tStart=1>" }, "a b |<SYNC START=1" },
