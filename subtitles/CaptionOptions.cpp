@@ -1,22 +1,17 @@
 #include "subtitles/CaptionOptions.h"
 
 #include "core/texts/CharacterSets.h"
-#include "platform/text/CodePage.h"
 #include "subtitles/SubtitleTrack.h"
 
 // The character sets in the order in which a person chooses among them.
 constexpr int characterSets[] = { 129, 0, 1, 2, 128, 134, 136, 255, 130, 177, 178, 161, 162, 163, 222, 238, 204, 77,
     186 };
-constexpr int hangulSet = 0, localeSet = 2;
-
-int StandardCaptionCharset() { return ProcessCodePage() == "CP949" ? hangulSet : localeSet; }
 
 QByteArray TCaptionSlotOptions::CodePage() const
 {
     const int chosen = Charset;
-    if (chosen == StandardCaptionCharset())
-        return {};
-    return CharsetToCodePage(characterSets[chosen >= 0 && chosen < std::ssize(characterSets) ? chosen : localeSet]);
+    const bool isNone = chosen == SystemLanguage || chosen < 0 || chosen >= std::ssize(characterSets);
+    return isNone ? QByteArray() : CharsetToCodePage(characterSets[chosen]);
 }
 
 bool TCaptionOptions::IsScriptName(const QString& fileName) const

@@ -10,11 +10,10 @@ inline constexpr TMessage defaultCaptionFontName { "DefaultCaptionFontName", "êµ
 constexpr int captionSlots = 3;
 constexpr int messageSlot = 3;
 
-int StandardCaptionCharset();
-
 // One set for each slot; TCaptionLook says what they mean.
 struct TCaptionSlotOptions : TOptionGroup {
     using TOptionGroup::TOptionGroup;
+    static constexpr int SystemLanguage = 2; // of Charset: no code page was chosen
 
     TOption<int> Align { *this, "CaptionAlign", 1, 0, 2 };
     TOption<int> Pos { *this, "CaptionPos", 2, 0, 2 };
@@ -41,7 +40,7 @@ struct TCaptionSlotOptions : TOptionGroup {
     TOption<int> ShadowTrans { *this, "CaptionShadowTrans", 100, 0, 255 };
     TOption<int> OutlineDepth { *this, "CaptionOutlineDepth", 10, 0, 100 };
     TOption<int> ShadowDepth { *this, "CaptionShadowDepth", 5, -100, 100 };
-    TOption<int> Charset { *this, "CaptionCharset", StandardCaptionCharset() };
+    TOption<int> Charset { *this, "CaptionCharset", SystemLanguage };
     TOption<bool> BoldOutline { *this, "CaptionBoldOutline", false };
     TOption<bool> Vert { *this, "CaptionVert", false };
     TOption<bool> HTML { *this, "CaptionHTML", true };

@@ -76,29 +76,50 @@ QByteArray LinesWithLetters(QByteArrayView bytes)
     return lines;
 }
 
+// Text in the language is known by its most frequent letters, which have at least `UsualShare` of it.
+struct TLanguage {
+    const char* CodePage;
+    QStringView Frequent;
+    double UsualShare;
+    bool HasPairs = false; // of bytes, many of which are no letter: so text in other code pages shows
+};
+constexpr TLanguage languages[] = {
+    { "CP949", u"이다는가에고하지을어나아도은그니네거요해야안ㅋㅎㅠㅜㅡ", 0.2, true },
+    { "CP936", u"的一是不了我你在有这他们", 0.05, true },
+    { "CP950", u"的一是不了我你在有這他們", 0.05, true },
+    { "CP932", u"のにはをたがでてとしない", 0.1, true },
+    { "CP1251", u"оеаинтсрвл", 0.4 },
+    { "CP1253", u"αοιετσνηυρ", 0.4 },
+    { "CP1255", u"יוהלארמתבש", 0.4 },
+    { "CP1256", u"ايلمونرتبه", 0.4 },
+};
+
+// Whether it makes good text in that code page, however short it is.
+bool ReadsWellIn(const QByteArray& codePage, QByteArrayView bytes)
+{
+    const auto* language =
+        std::ranges::find(languages, codePage, [](const TLanguage& each) { return QByteArrayView(each.CodePage); });
+    if (language == std::end(languages) || !language->HasPairs)
+        return false;
+    double letters = 0, frequent = 0, strays = 0;
+    for (const QChar c : TextFromCodePage(bytes, codePage)) {
+        letters += c.unicode() >= 0x80 && c.isLetter();
+        frequent += language->Frequent.contains(c);
+        strays += c == QChar::ReplacementCharacter || c.category() == QChar::Other_PrivateUse;
+    }
+    return letters > 1 && frequent >= letters * language->UsualShare && 50 * strays <= letters;
+}
+
 // In its own code page, letters follow each other, and many of them are the most frequent ones of their language. In
 // another one they stand alone among Western letters, or few are frequent. Empty: it is Western, or too short to tell.
 QByteArray CodePageOfScript(QByteArrayView bytes)
 {
     constexpr qsizetype enough = 64 << 10, fewest = 16;
-    constexpr struct {
-        const char* codePage;
-        QStringView frequent;
-        double usualShare; // of them, at least
-    } languages[] = {
-        { "CP936", u"的一是不了我你在有这他们", 0.05 },
-        { "CP950", u"的一是不了我你在有這他們", 0.05 },
-        { "CP932", u"のにはをたがでてとしない", 0.1 },
-        { "CP1251", u"оеаинтсрвл", 0.4 },
-        { "CP1253", u"αοιετσνηυρ", 0.4 },
-        { "CP1255", u"יוהלארמתבש", 0.4 },
-        { "CP1256", u"ايلمونرتبه", 0.4 },
-    };
     bytes = bytes.first(std::min(bytes.size(), enough));
     QByteArray best;
     double bestFit = 1;
-    for (const auto& language : languages) {
-        const QString text = TextFromCodePage(bytes, language.codePage).toLower();
+    for (const TLanguage& language : languages) {
+        const QString text = TextFromCodePage(bytes, language.CodePage).toLower();
         qsizetype signs = 0, letters = 0, inWords = 0, frequent = 0;
         bool isInWord = false;
         for (const QChar c : text) {
@@ -106,13 +127,13 @@ QByteArray CodePageOfScript(QByteArrayView bytes)
             signs += isSign;
             letters += isLetter;
             inWords += isLetter && isInWord;
-            frequent += isLetter && language.frequent.contains(c);
+            frequent += isLetter && language.Frequent.contains(c);
             isInWord = isLetter;
         }
-        const double fit = double(frequent) / double(std::max(signs, fewest)) / language.usualShare;
+        const double fit = double(frequent) / double(std::max(signs, fewest)) / language.UsualShare;
         if (5 * inWords > 3 * letters && fit > bestFit) {
             bestFit = fit;
-            best = language.codePage;
+            best = language.CodePage;
         }
     }
     return best;
@@ -181,6 +202,8 @@ QByteArray CodePageByLetters(QByteArrayView bytes, const QByteArray& usual)
     const QByteArray lines = LinesWithLetters(bytes);
     if (HasOnlySigns(lines))
         return IsLatin(usual) ? usual : "CP1252";
+    if (ReadsWellIn(usual, lines)) // short text may read well in others, too
+        return usual;
     if (const QByteArray page = LikelyPage(GuessOfLibrary(lines), lines); !page.isEmpty())
         return page;
     if (IsKorean(lines))

@@ -2,6 +2,7 @@
 
 #include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
+#include "subtitles/CaptionOptions.h"
 
 #include <QProcess>
 #include <QRegularExpression>
@@ -201,9 +202,26 @@ TEST(SubtitleFormats, OldFilesAreReadByTheirLettersOnEveryDesktop)
     };
     for (const auto& [text, codePage] : cases) {
         const QByteArray bytes = BytesInCodePage(text, codePage);
-        for (const char* desktop : { "CP1252", "CP949", "CP1250" })
+        for (const char* desktop : { "CP1252", "CP949", "CP1250", "CP932", "CP936", "CP950", "CP1251" })
             EXPECT_EQ(TextInEncoding(bytes, CodePageByLetters(bytes, desktop)), text) << desktop;
     }
+}
+
+TEST(SubtitleFormats, ShortTextIsInTheDesktopsLanguageIfThatFits)
+{
+    const std::pair<QString, QByteArray> cases[] = { { "ㅋㅋㅋ 웃기다\n진짜 웃겨 ㅋㅋㅋㅋ\n아 배 아파 ㅠㅠ", "CP949" },
+        { "ㅠㅠ", "CP949" }, { "ㅎㅎㅎ\n대박", "CP949" }, { "你好", "CP936" }, { "はい", "CP932" } };
+    for (const auto& [text, codePage] : cases)
+        EXPECT_EQ(CodePageByLetters(BytesInCodePage(text, codePage), codePage), codePage) << text.toStdString();
+}
+
+TEST(SubtitleFormats, AChosenCodePageHoldsOnItsOwnDesktopToo)
+{
+    ASSERT_EQ(ProcessCodePage(), "CP949");
+    TCaptionSlotOptions options;
+    EXPECT_EQ(options.CodePage(), "");
+    options.Charset.Use(0); // Korean
+    EXPECT_EQ(options.CodePage(), "CP949");
 }
 
 TEST(SubtitleFormats, RefusesWhatIsNoText)
