@@ -6,6 +6,7 @@
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "subtitles/SubtitleEncoding.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -24,6 +25,23 @@ bool IsOnWeb(const QString& name)
     return address.match(name).hasMatch();
 }
 
+bool IsLatin(QStringView text)
+{
+    return std::ranges::none_of(text, [](QChar c) {
+        return c.isLetter() && c.script() != QChar::Script_Latin && c.script() != QChar::Script_Common; // as "µ" is
+    });
+}
+
+// Names are too short to tell one Western code page from another, so those are left to the desktop.
+QString TextOfOldList(QByteArrayView bytes)
+{
+    const QString usual = TextFromBytes(bytes);
+    if (!IsLatin(usual))
+        return usual;
+    const QString byLetters = TextInEncoding(bytes, CodePageByLetters(bytes, ProcessCodePage()));
+    return IsLatin(byLetters) ? usual : byLetters;
+}
+
 // None: the bytes aren't text.
 std::optional<QString> TextOfList(QByteArrayView bytes)
 {
@@ -33,7 +51,7 @@ std::optional<QString> TextOfList(QByteArrayView bytes)
     if (isMarked || IsUtf8(bytes))
         return TextFromFile(bytes);
     return IsMostlyUtf8(bytes) ? NameFromNative(bytes)
-                               : TextFromBytes(bytes); // names that aren't UTF-8 keep their bytes
+                               : TextOfOldList(bytes); // names that aren't UTF-8 keep their bytes
 }
 
 void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)

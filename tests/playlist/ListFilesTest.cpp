@@ -130,6 +130,15 @@ TEST(ListReader, TellsEncodingsApart)
     EXPECT_EQ(Shown(ReadList(BytesInCodePage(name, "CP949"), "/m/a.m3u", ".M3U")), QStringList("/m/" + name));
     EXPECT_EQ(Shown(ReadList(stray + name.toUtf8(), "/m/a.m3u", ".M3U")),
         (QStringList { QString("/m/") + QChar(0xDCC7) + QChar(0xDCD1) + ".mp3", "/m/" + name }));
+
+    const QByteArray before = ProcessCodePage();
+    SetProcessCodePage("CP1252");
+    const std::pair<QString, const char*> others[] = { { "Кино - Группа крови.mp3", "CP1251" },
+        { "千と千尋の神隠し.avi", "CP932" }, { "邓丽君 - 月亮代表我的心.mp3", "CP936" },
+        { "Sigur Rós - Sæglópur.mp3", "CP1252" } }; // could be Polish
+    for (const auto& [other, codePage] : others)
+        EXPECT_EQ(Shown(ReadList(BytesInCodePage(other, codePage), "/m/a.m3u", ".M3U")), QStringList("/m/" + other));
+    SetProcessCodePage(before);
 }
 
 // Many players write names as addresses have them. Some files are called so, too.
