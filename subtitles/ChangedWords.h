@@ -2,6 +2,7 @@
 #pragma once
 
 #include "subtitles/SubtitlePlaces.h"
+#include "subtitles/SubtitleTrack.h"
 
 struct TChangedWords {
     TFileSpot Old, New; // in the two texts

@@ -15,9 +15,6 @@ struct TTextLines : std::span<const QStringView> {
     double FrameRate; // of the film, by which its pictures are counted
 };
 
-enum class TSubtitleSyntax { Ssf, Ssa, SubViewer, WebVtt, SubRip, TimeCode, SetTime, MicroDvd, TmPlayer, Lrc, Sami };
-TSubtitleSyntax SyntaxOf(const QString& text);
-
 QStringList ConvertSsfToSami(TTextLines source, const QString& className);
 // Also events of a stream inside the media, "Embded:" and their times in front; those of version 2 have a field more.
 QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion = 1);

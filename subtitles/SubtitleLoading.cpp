@@ -3,8 +3,8 @@
 
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-#include "subtitles/Converters.h"
 #include "subtitles/SubtitleEncoding.h"
+#include "subtitles/TextFormats.h"
 
 #include <QRegularExpression>
 
@@ -14,53 +14,11 @@
 constexpr int64_t largestFile = 16 << 20; // of text; styles and times take many times as much
 constexpr int64_t largestDownload = 1 << 20;
 
-// They are tried in this order, and the first that finds its format wins. What none of them knows is SAMI.
-static constexpr struct {
-    TSubtitleSyntax Syntax;
-    QStringList (*ToSami)(TTextLines source, const QString& className);
-} converters[] = {
-    { TSubtitleSyntax::Ssf, ConvertSsfToSami },
-    { TSubtitleSyntax::Ssa, [](TTextLines source, const QString& name) { return ConvertSsaToSami(source, name); } },
-    { TSubtitleSyntax::SubViewer, ConvertSubViewerToSami },
-    { TSubtitleSyntax::WebVtt, ConvertWebVttToSami },
-    { TSubtitleSyntax::SubRip, ConvertSubRipToSami },
-    { TSubtitleSyntax::TimeCode, ConvertTimeCodeToSami },
-    { TSubtitleSyntax::SetTime, ConvertSetTimeToSami },
-    { TSubtitleSyntax::MicroDvd, ConvertMicroDvdToSami },
-    { TSubtitleSyntax::TmPlayer, ConvertTmPlayerToSami },
-    { TSubtitleSyntax::Lrc, ConvertLrcToSami },
-};
-
 // Pictures and films are no text. UTF-16 has zero bytes, but says what it is.
 static bool IsText(QByteArrayView bytes)
 {
     return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF")
         || !bytes.first(std::min<qsizetype>(1024, bytes.size())).contains('\0');
-}
-
-static std::vector<QStringView> SplitLines(QStringView text)
-{
-    std::vector<QStringView> lines;
-    for (qsizetype from = 0; from < text.size();) {
-        const auto end =
-            std::find_if(text.begin() + from, text.end(), [](QChar c) { return c == u'\n' || c == u'\r'; });
-        const qsizetype to = end - text.begin();
-        lines.push_back(text.sliced(from, to - from));
-        from = to + (text.sliced(to).startsWith(u"\r\n") ? 2 : 1);
-    }
-    return lines;
-}
-
-TSubtitleSyntax SyntaxOf(const QString& text)
-{
-    const std::vector<QStringView> lines = SplitLines(text);
-    if (lines.empty() || lines[0].contains(u"<SAMI>", Qt::CaseInsensitive))
-        return TSubtitleSyntax::Sami;
-    for (const auto& converter : converters) {
-        if (!converter.ToSami(lines, "KRCC").isEmpty())
-            return converter.Syntax;
-    }
-    return TSubtitleSyntax::Sami;
 }
 
 // The address of a film may carry that of its subtitles: "http://host/film.avi?sami=http://host/film.smi".
@@ -141,18 +99,10 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
         Classes.clear();
     Kind = TextLines;
 
-    Parser.InputLines.clear();
-    if (!lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)) {
-        for (const auto& converter : converters) {
-            Parser.InputLines =
-                converter.ToSami({ lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
-            if (Parser.InputLines.isEmpty())
-                continue;
-            if (how.Clear)
-                CountsPictures = converter.Syntax == TSubtitleSyntax::MicroDvd && CountsPicturesOfFilm(lines);
-            break;
-        }
-    }
+    const TTextFormat& format = FormatOf(
+        { lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName, Parser.InputLines);
+    if (how.Clear)
+        CountsPictures = format.CountsPictures && format.CountsPictures(lines);
     const bool isSami = Parser.InputLines.isEmpty();
     NamesClasses |= isSami;
     if (isSami) {

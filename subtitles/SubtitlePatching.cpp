@@ -3,8 +3,7 @@
 #include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/ChangedWords.h"
-#include "subtitles/SubtitlePlaces.h"
-#include "subtitles/SubtitleSaving.h"
+#include "subtitles/TextFormats.h"
 
 #include <QMultiHash>
 #include <QRegularExpression>
@@ -50,9 +49,9 @@ public:
         , shift(shift)
         , encoding(EncodingOfSubtitle(file, document.CodePage))
         , raw(RawOf(file, encoding))
-        , syntax(SyntaxOf(TextInEncoding(file, encoding)))
-        , places(FindPlaces(raw, syntax, document.FrameRate))
-        , classes(syntax == TSubtitleSyntax::Lrc ? WithRowsApart(document.Classes) : document.Classes)
+        , format(FormatOf(TextInEncoding(file, encoding)))
+        , places(format.FindPlaces(raw, document.FrameRate))
+        , classes(format.HasRowsApart ? WithRowsApart(document.Classes) : document.Classes)
         , newTimes(places.Times.size())
     {
         for (size_t i = 0; i < newTimes.size(); i++) {
@@ -73,7 +72,7 @@ public:
             const QStringView old = PartOf(raw, time);
             Replace(time,
                 time.Unit > 0 ? QString::number(std::llrint(double(newTimes[i]) / time.Unit))
-                              : ClockLike(old, newTimes[i], CountsMs()));
+                              : ClockLike(old, newTimes[i], format.HasCues));
         }
         std::ranges::stable_sort(changes, {}, // a new caption stands before one that goes
             [](const auto& change) { return std::pair(change.first.At, change.first.Size > 0); });
@@ -102,8 +101,6 @@ public:
     }
 
 private:
-    bool HasBlanks() const { return syntax == TSubtitleSyntax::Sami || syntax == TSubtitleSyntax::Lrc; } // as ends
-    bool CountsMs() const { return syntax == TSubtitleSyntax::SubRip || syntax == TSubtitleSyntax::WebVtt; }
     void Replace(const TFileSpot& spot, const QString& text) { changes.emplace_back(spot, text); }
 
     int64_t Shown(int64_t ms, const TCaptionClassList& list) const
@@ -134,7 +131,7 @@ private:
             { .BreakAtLineEnd = document.SourceBreaksLines,
                 .ClassName = document.FileClass,
                 .FrameRate = document.FrameRate });
-        if (syntax == TSubtitleSyntax::Lrc)
+        if (format.HasRowsApart)
             target.Classes = WithRowsApart(std::move(target.Classes));
     }
 
@@ -150,9 +147,7 @@ private:
         double unit = 0;
         for (const TFileTime& time : places.Times)
             unit = std::max(unit, time.Unit);
-        const bool hasHundredths =
-            syntax == TSubtitleSyntax::Ssa || syntax == TSubtitleSyntax::SubViewer || syntax == TSubtitleSyntax::Lrc;
-        return 1 + std::min<int64_t>(50, hasHundredths ? 5 : std::llrint(unit / 2));
+        return 1 + std::min<int64_t>(50, format.CountsHundredths ? 5 : std::llrint(unit / 2));
     }
 
     bool IsBlankCaption(const TFileCaption& caption) const
@@ -166,7 +161,7 @@ private:
     void DropBlanksThatShow()
     {
         const auto followsAtOnce = [](int64_t gap) { return gap >= 0 && gap < FollowsAtOnce; };
-        for (size_t i = 0; HasBlanks() && i < places.Captions.size(); i++) {
+        for (size_t i = 0; format.Blank && i < places.Captions.size(); i++) {
             const TFileCaption& caption = places.Captions[i];
             const auto next = std::find_if(places.Captions.begin() + ptrdiff_t(i) + 1, places.Captions.end(),
                 [&](const TFileCaption& other) { return other.Class == caption.Class; });
@@ -219,8 +214,7 @@ private:
                         line.Text.chop(1);
                     line.Styles.resize(size_t(line.Text.size()));
                 } else if (IsBlankLine(line)) {
-                    caption = blanks.value(
-                        { syntax == TSubtitleSyntax::Lrc ? QString() : list.Name.toUpper(), line.Start }, -1);
+                    caption = blanks.value({ format.HasClasses ? list.Name.toUpper() : QString(), line.Start }, -1);
                 }
                 if (!lines.empty() && IsBlankLine(line))
                     lines.back().Next = line.Start;
@@ -305,7 +299,7 @@ private:
     {
         for (size_t i = 0; i < read.size(); i++) {
             const TReadLine& own = read[i];
-            if (!own.IsTaken && own.Caption >= 0 && (HasBlanks() || !IsBlankLine(own.Line)) && !IsRepeated(read, i))
+            if (!own.IsTaken && own.Caption >= 0 && (format.Blank || !IsBlankLine(own.Line)) && !IsRepeated(read, i))
                 Replace(places.Captions[size_t(own.Caption)].Whole, {});
         }
         std::vector<int> next(taken.size(), INT_MAX); // of those that stay, the one that follows
@@ -316,7 +310,7 @@ private:
         const TReadLine* before = nullptr;
         for (size_t k = 0; k < taken.size(); k++) {
             const TCaptionLine& line = list.Lines[k];
-            if (IsBlankLine(line) && !HasBlanks())
+            if (IsBlankLine(line) && !format.Blank)
                 continue;
             if (taken[k] < 0) {
                 if (!Insert(list, k, before))
@@ -349,7 +343,7 @@ private:
     bool IsRepeated(const TReadLines& read, size_t index) const
     {
         const TReadLine& own = read[index];
-        return syntax == TSubtitleSyntax::Lrc && index > 0 && !own.IsTaken && own.Line == read[index - 1].Line
+        return format.HasRowsApart && index > 0 && !own.IsTaken && own.Line == read[index - 1].Line
             && (read[index - 1].IsTaken || IsRepeated(read, index - 1));
     }
 
@@ -389,7 +383,7 @@ private:
             const bool isEnded = next && IsBlankLine(*next);
             if (line.Duration >= 1 && (isMoved || line.Duration != own.Line.Duration))
                 newTimes[size_t(caption.End)] =
-                    Shown(CountsMs() ? EndOfCaption(list.Lines, index) : int64_t(line.Start) + line.Duration, list);
+                    Shown(format.HasCues ? EndOfCaption(list.Lines, index) : int64_t(line.Start) + line.Duration, list);
             else if (line.Duration < 1 && isEnded && own.Next >= 0
                 && std::abs(Shown(next->Start, list) - Seen(own.Next, list.Name)) > 1)
                 newTimes[size_t(caption.End)] = Shown(next->Start, list) + 1;
@@ -399,7 +393,7 @@ private:
         }
         if (IsSame(line, own.Line))
             return true;
-        if (syntax == TSubtitleSyntax::WebVtt && PlaceOf(line) != PlaceOf(own.Line))
+        if (format.HasPlaceInCue && PlaceOf(line) != PlaceOf(own.Line))
             Replace(BehindTimes(caption), WithPlace(PartOf(raw, BehindTimes(caption)).toString(), line));
         const auto text = Words(line, own);
         if (text)
@@ -431,43 +425,33 @@ private:
         const TCaptionLine& line = list.Lines[index];
         const TFileCaption* const old = moved ? &places.Captions[size_t(moved->Caption)] : nullptr;
         const auto words = old && IsSame(line, moved->Line) ? std::optional(PartOf(raw, old->Text).toString())
-            : IsBlankLine(line) ? std::optional(QString(syntax == TSubtitleSyntax::Sami ? "&nbsp;" : ""))
-            : old               ? Words(line, *moved)
-                                : Words(line);
-        if (!words || places.Captions.empty())
+            : IsBlankLine(line)                             ? std::optional(QString(format.Blank))
+            : old                                           ? Words(line, *moved)
+                                                            : Words(line);
+        if (!words || places.Captions.empty() || !format.Caption)
             return false;
-        QString settings = old && CountsMs() ? PartOf(raw, BehindTimes(*old)).toString() : QString();
-        if (syntax == TSubtitleSyntax::WebVtt && (!old || PlaceOf(line) != PlaceOf(moved->Line)))
+        QString settings = old && format.HasCues ? PartOf(raw, BehindTimes(*old)).toString() : QString();
+        if (format.HasPlaceInCue && (!old || PlaceOf(line) != PlaceOf(moved->Line)))
             settings = WithPlace(settings, line);
 
         const int64_t start = Shown(line.Start, list), end = Shown(EndOfCaption(list.Lines, index), list);
         size_t behind = before ? size_t(before->Caption) + 1 : 0; // so many captions
         const auto startOf = [&](size_t caption) { return newTimes[size_t(places.Captions[caption].Start)]; };
-        while (syntax == TSubtitleSyntax::Sami && behind < places.Captions.size() && startOf(behind) <= start
+        while (format.HasClasses && behind < places.Captions.size() && startOf(behind) <= start
             && (behind == 0 || startOf(behind) >= startOf(behind - 1)))
             behind++; // other languages
         const TFileSpot last =
             behind > 0 ? places.Captions[behind - 1].Whole : TFileSpot { places.Captions[0].Whole.At, 0 };
-        const QString lineEnd = LineEnd(), clocks = SubRipClock(start) + " --> " + SubRipClock(end);
+        const QString lineEnd = LineEnd();
         const TFileSpot place { last.At + last.Size, 0 };
         const QStringView above = QStringView(raw).first(place.At);
         const bool endsLine = above.isEmpty() || above.endsWith(u'\n') || above.endsWith(u'\r'),
                    endsCue = above.isEmpty() || above.endsWith(lineEnd + lineEnd);
-        const QString gap = (endsLine ? QString() : lineEnd) + (CountsMs() && !endsCue ? lineEnd : QString());
-        if (syntax == TSubtitleSyntax::SubRip)
-            Replace(place,
-                gap + QString::number(places.Captions.size() + ++inserted) + lineEnd + clocks + settings + lineEnd
-                    + *words + lineEnd + lineEnd);
-        else if (syntax == TSubtitleSyntax::WebVtt)
-            Replace(place, gap + QString(clocks).replace(u',', u'.') + settings + lineEnd + *words + lineEnd + lineEnd);
-        else if (syntax == TSubtitleSyntax::Sami)
-            Replace(place,
-                gap + QString("<SYNC Start=%1><P Class=%2>").arg(start).arg(list.Name) + lineEnd + *words + lineEnd);
-        else if (syntax == TSubtitleSyntax::Lrc)
-            Replace(
-                place, gap + '[' + ClockLike(PartOf(raw, places.Times.front()), start, false) + ']' + *words + lineEnd);
-        else
-            return false;
+        const QString gap = (endsLine ? QString() : lineEnd) + (format.HasCues && !endsCue ? lineEnd : QString());
+        Replace(place,
+            gap
+                + format.Caption({ start, end, places.Captions.size() + ++inserted, list.Name, *words, settings,
+                    PartOf(raw, places.Times.front()), lineEnd }));
         return true;
     }
 
@@ -475,14 +459,7 @@ private:
 
     std::optional<QString> Words(const TCaptionLine& line) const
     {
-        QString text = syntax == TSubtitleSyntax::Sami ? CaptionLineToSami(line.Text, line.Styles)
-            : syntax == TSubtitleSyntax::MicroDvd      ? QString(line.Text).replace(u'\r', u'|')
-            : syntax == TSubtitleSyntax::Lrc           ? line.Text
-            : CountsMs() ? CaptionLineToSubRip(line.Text, line.Styles).replace("\r\n", LineEnd())
-                         : QString();
-        static const QRegularExpression place("^\\{\\\\an\\d\\}");
-        if (syntax == TSubtitleSyntax::WebVtt) // it stands beside the times
-            text.remove(place);
+        const QString text = format.Words ? format.Words(line).replace("\r\n", LineEnd()) : QString();
         const auto written = text.isEmpty() ? std::nullopt : RawOfText(text, encoding);
         lacksLetters |= !text.isEmpty() && !written;
         return written;
@@ -496,7 +473,7 @@ private:
             return words;
         static const QRegularExpression voice("^\\s*<v\\b[^<>]*>");
         const auto words = Words(line);
-        return words && syntax == TSubtitleSyntax::WebVtt ? voice.match(rawText.toString()).captured() + *words : words;
+        return words ? std::optional(voice.match(rawText.toString()).captured() + *words) : std::nullopt;
     }
 
     std::optional<QString> WordsInPlace(
@@ -528,7 +505,7 @@ private:
     // In SubRip, what stands in braces is a code, so a word there is written but not shown.
     TCaptionLine AsShown(const TCaptionLine& line) const
     {
-        if (syntax != TSubtitleSyntax::SubRip || !line.Text.contains(u'{'))
+        if (!format.HidesBraces || !line.Text.contains(u'{'))
             return line;
         std::recursive_mutex own;
         TSubtitleTrack read(own);
@@ -552,7 +529,7 @@ private:
         const auto words = [this](const std::vector<TCaptionLine>& lines, auto time) {
             std::vector<std::pair<int64_t, const TCaptionLine*>> shown;
             for (const TCaptionLine& line : lines) {
-                if (syntax == TSubtitleSyntax::Lrc || !IsBlankLine(line)) // there nothing else ends the line before
+                if (format.EndsOnlyByBlanks || !IsBlankLine(line))
                     shown.emplace_back(time(line.Start), &line);
             }
             return shown;
@@ -577,7 +554,7 @@ private:
     const int shift;
     const QByteArray encoding;
     const QString raw;
-    const TSubtitleSyntax syntax;
+    const TTextFormat& format;
     const TFilePlaces places;
     const std::vector<TCaptionClassList> classes; // the document's
     std::vector<int64_t> newTimes;                // ms

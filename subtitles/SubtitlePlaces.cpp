@@ -66,205 +66,6 @@ std::vector<TFileLine> LinesOf(QStringView raw)
     return lines;
 }
 
-constexpr auto arrowTimes =
-    R"((-?\d+(?:\s*:\s*-?\d+){1,2}\s*[.,]\s*\d+)\s*-->\s*(-?\d+(?:\s*:\s*-?\d+){1,2}\s*[.,]\s*\d+))";
-
-// SubRip and WebVTT: a name or number, a line with the times, and lines of text.
-void FindCues(QStringView raw, bool isWebVtt, TFilePlaces& places)
-{
-    static const QRegularExpression times(arrowTimes), inner(R"(<((?:\d+:)?\d+:\d+\.\d+)>)");
-    const std::vector<TFileLine> lines = LinesOf(raw);
-    const auto isBlank = [&](size_t line) { return TrimBlanks(PartOf(raw, lines[line])).isEmpty(); };
-    const auto isNumber = [&](size_t line) {
-        const QStringView text = TrimBlanks(PartOf(raw, lines[line]));
-        return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
-    };
-    std::vector<size_t> timeLines;
-    for (size_t i = 0; i < lines.size(); i++) {
-        const QStringView line = PartOf(raw, lines[i]);
-        const auto match = line.contains(u"-->") ? times.match(line.toString()) : QRegularExpressionMatch();
-        if (match.hasMatch()) {
-            const int caption = int(timeLines.size());
-            for (const int group : { 1, 2 })
-                places.Times.push_back({ { lines[i].At + match.capturedStart(group), match.capturedLength(group) },
-                    ReadClock(match.capturedView(group), true), 0, caption, group == 2 });
-            timeLines.push_back(i);
-            places.Captions.push_back({ .Start = int(places.Times.size()) - 2, .End = int(places.Times.size()) - 1 });
-        } else if (isWebVtt && line.contains(u'<')) {
-            for (const auto& part : Matches(inner, line))
-                places.Times.push_back({ { lines[i].At + part.capturedStart(1), part.capturedLength(1) },
-                    ReadClock(part.capturedView(1), true) });
-        }
-    }
-    for (size_t k = 0; k < timeLines.size(); k++) {
-        TFileCaption& caption = places.Captions[k];
-        const size_t next = k + 1 < timeLines.size() ? timeLines[k + 1] : lines.size();
-        size_t first = timeLines[k] + 1, end = next;
-        const auto dropBlank = [&] {
-            while (end > first && isBlank(end - 1))
-                end--;
-        };
-        if (isWebVtt) {
-            while (first < next && lines[first].Size > 0 && isBlank(first))
-                first++;
-            for (end = first; end < next && !isBlank(end); end++) { }
-        } else {
-            dropBlank();
-            if (next < lines.size() && end > first && isNumber(end - 1))
-                end--;
-            dropBlank();
-        }
-        const qsizetype from = first < lines.size() ? lines[first].At : raw.size();
-        caption.Text = { from, end > first ? lines[end - 1].At + lines[end - 1].Size - from : 0 };
-        const size_t top = timeLines[k] > 0 && (isWebVtt ? !isBlank(timeLines[k] - 1) : isNumber(timeLines[k] - 1))
-            ? timeLines[k] - 1
-            : timeLines[k];
-        while (isWebVtt && end < next && isBlank(end)) // a note may follow
-            end++;
-        const qsizetype behind = isWebVtt && end < lines.size() ? lines[end].At : raw.size();
-        caption.Whole = { lines[top].At, behind - lines[top].At };
-        if (k > 0) {
-            TFileSpot& before = places.Captions[k - 1].Whole;
-            before.Size = std::min(before.Size, caption.Whole.At - before.At);
-        }
-    }
-}
-
-// "<SYNC Start=1000 End=2000><P Class=KRCC>text": several paragraphs may share a time.
-void FindSyncs(QStringView raw, TFilePlaces& places)
-{
-    constexpr auto blind = QRegularExpression::CaseInsensitiveOption;
-    static const QRegularExpression tags(R"(<(SYNC|TIME|SUBTITLE|P|/BODY|/SAMI)\b([^<>]*)>?)", blind),
-        times(R"(\b(START|BEGIN|END|STOP)\s*=\s*["']?\s*(-?\d+(?:[:.]\d+)*))", blind),
-        className(R"(\bCLASS\s*=\s*["']?([^\s"'>]+))", blind);
-    int start = -1, end = -1, ofSync = 0;
-    bool isOpen = false;
-    QString lastClass;
-    const auto close = [&](qsizetype at) {
-        if (!isOpen)
-            return;
-        TFileCaption& caption = places.Captions.back();
-        for (QStringView text; (text = TrimBlanks(raw.sliced(caption.Text.At, at - caption.Text.At))).endsWith(u"-->")
-             && text.contains(u"<!--");)
-            at = raw.lastIndexOf(u"<!--", at - 1); // it is no part of the caption
-        caption.Whole.Size = at - caption.Whole.At;
-        caption.Text = Trimmed(raw, { caption.Text.At, at - caption.Text.At });
-        isOpen = false;
-    };
-    const auto open = [&](qsizetype whole, qsizetype text) {
-        places.Captions.push_back({ { whole, 0 }, { text, 0 }, start, end, lastClass });
-        isOpen = true;
-        ofSync++;
-    };
-    for (const auto& tag : Matches(tags, raw)) {
-        const QStringView name = tag.capturedView(1);
-        const qsizetype at = tag.capturedStart(), behind = tag.capturedEnd();
-        if (name.startsWith(u'/')) {
-            close(at);
-        } else if (name.compare(u"P", Qt::CaseInsensitive) != 0) {
-            close(at);
-            start = end = -1;
-            ofSync = 0;
-            for (const auto& match : Matches(times, tag.capturedView(2))) {
-                const QStringView written = match.capturedView(2);
-                const QString attribute = match.captured(1).toUpper();
-                const bool isClock = written.contains(u':'), isEnd = attribute == u"END" || attribute == u"STOP";
-                (isEnd ? end : start) = int(places.Times.size());
-                places.Times.push_back({ { tag.capturedStart(2) + match.capturedStart(2), written.size() },
-                    isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0,
-                    int(places.Captions.size()), isEnd });
-            }
-            if (start >= 0)
-                open(at, behind);
-        } else if (start >= 0) {
-            if (const auto match = className.match(tag.captured(2)); match.hasMatch())
-                lastClass = match.captured(1).toUpper();
-            if (isOpen && ofSync == 1
-                && TrimBlanks(raw.sliced(places.Captions.back().Text.At, at - places.Captions.back().Text.At))
-                       .isEmpty()) {
-                places.Captions.back().Text.At = behind;
-                places.Captions.back().Class = lastClass;
-                continue;
-            }
-            if (isOpen && ofSync == 1) // the time stays for those that follow
-                places.Captions.back().Whole.At = places.Captions.back().Text.At;
-            close(at);
-            open(at, behind);
-        }
-    }
-    close(raw.size());
-}
-
-// "{24}{48}text" counts pictures, "[10][20]text" tenths of a second.
-void FindFrames(QStringView raw, double rate, TFilePlaces& places)
-{
-    static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:[.,]\d+)?))"),
-        entry(R"(^\s*(?:\{(\d+)\}\{(\d*)\}|\[(\d+)\]\[(\d*)\])(.*)$)");
-    bool isFirst = true;
-    for (const TFileLine& line : LinesOf(raw)) {
-        const QStringView text = PartOf(raw, line);
-        const double own = ownRate.match(text.toString()).captured(1).replace(u',', u'.').toDouble();
-        if (std::exchange(isFirst, false) && own >= 1) {
-            rate = own;
-            continue;
-        }
-        const auto match = entry.match(text.toString());
-        if (!match.hasMatch())
-            continue;
-        const int first = match.capturedLength(1) > 0 ? 1 : 3;
-        const double unit = first == 1 ? 1000 / (rate >= 1 ? rate : 25) : 100;
-        TFileCaption caption { { line.At, line.Next - line.At },
-            { line.At + match.capturedStart(5), match.capturedLength(5) } };
-        for (const int group : { first, first + 1 }) {
-            if (match.capturedLength(group) == 0)
-                continue;
-            (group == first ? caption.Start : caption.End) = int(places.Times.size());
-            places.Times.push_back({ { line.At + match.capturedStart(group), match.capturedLength(group) },
-                std::llrint(match.capturedView(group).toDouble() * unit), unit, int(places.Captions.size()),
-                group != first });
-        }
-        places.Captions.push_back(caption);
-    }
-}
-
-// "[01:30.50]text". A line with several times, or with one for each word, is no caption that can be changed.
-void AddLyric(QStringView raw, const TFileLine& line, int start, TFilePlaces& places)
-{
-    TFileTime& time = places.Times[size_t(start)];
-    const qsizetype text = time.At + time.Size + 1;
-    if (TrimBlanks(raw.sliced(line.At, time.At - line.At)) != u"[")
-        return;
-    time.Caption = int(places.Captions.size());
-    places.Captions.push_back(
-        { { line.At, line.Next - line.At }, Trimmed(raw, { text, line.At + line.Size - text }), start });
-}
-
-// What each captures is a time.
-const QRegularExpression& TimesOf(TSubtitleSyntax syntax)
-{
-    static const QRegularExpression script(
-        R"(^(?:Dialogue|Comment):[^,]*,\s*(-?\d+:\d+:\d+(?:\.\d+)?)\s*,\s*(-?\d+:\d+:\d+(?:\.\d+)?)\s*,)"),
-        subViewer(R"(^\s*(-?\d+:\d+:\d+\.\d+)\s*,\s*(-?\d+:\d+:\d+\.\d+)\s*$)"),
-        timeCode(R"(^\s*\{(\d+:\d+:\d+)\}\{(\d+:\d+:\d+)\})"), setTime(R"(^;Set\.Time\.Start=(\d+))"),
-        tmPlayer(R"(^\s*(\d+:\d+:\d+):)"), lyrics(R"([\[<](\d+:\d+(?:\.\d+)?)[\]>])"), none("$^");
-    switch (syntax) {
-    case TSubtitleSyntax::Ssa:
-        return script;
-    case TSubtitleSyntax::SubViewer:
-        return subViewer;
-    case TSubtitleSyntax::TimeCode:
-        return timeCode;
-    case TSubtitleSyntax::SetTime:
-        return setTime;
-    case TSubtitleSyntax::TmPlayer:
-        return tmPlayer;
-    case TSubtitleSyntax::Lrc:
-        return lyrics;
-    default:
-        return none;
-    }
-}
-
 } // namespace
 
 QString RawOf(QByteArrayView bytes, const QByteArray& encoding)
@@ -344,29 +145,222 @@ QString ClockLike(QStringView old, int64_t ms, bool countsMs)
 
 QStringView PartOf(QStringView raw, const TFileSpot& spot) { return raw.sliced(spot.At, spot.Size); }
 
-TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax, double frameRate)
+TFilePlaces FindCues(QStringView raw, bool isWebVtt)
 {
     TFilePlaces places;
-    if (syntax == TSubtitleSyntax::Sami) {
-        FindSyncs(raw, places);
-    } else if (syntax == TSubtitleSyntax::SubRip || syntax == TSubtitleSyntax::WebVtt) {
-        FindCues(raw, syntax == TSubtitleSyntax::WebVtt, places);
-    } else if (syntax == TSubtitleSyntax::MicroDvd) {
-        FindFrames(raw, frameRate, places);
-    } else {
-        for (const TFileLine& line : LinesOf(raw)) {
-            const size_t first = places.Times.size();
-            for (const auto& match : Matches(TimesOf(syntax), PartOf(raw, line))) {
-                for (int group = 1; group <= match.lastCapturedIndex(); group++) {
-                    const QStringView written = match.capturedView(group);
-                    const bool isClock = written.contains(u':');
-                    places.Times.push_back({ { line.At + match.capturedStart(group), written.size() },
-                        isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0 });
-                }
-            }
-            if (syntax == TSubtitleSyntax::Lrc && places.Times.size() == first + 1)
-                AddLyric(raw, line, int(first), places);
+    constexpr auto arrowTimes =
+        R"((-?\d+(?:\s*:\s*-?\d+){1,2}\s*[.,]\s*\d+)\s*-->\s*(-?\d+(?:\s*:\s*-?\d+){1,2}\s*[.,]\s*\d+))";
+    static const QRegularExpression times(arrowTimes), inner(R"(<((?:\d+:)?\d+:\d+\.\d+)>)");
+    const std::vector<TFileLine> lines = LinesOf(raw);
+    const auto isBlank = [&](size_t line) { return TrimBlanks(PartOf(raw, lines[line])).isEmpty(); };
+    const auto isNumber = [&](size_t line) {
+        const QStringView text = TrimBlanks(PartOf(raw, lines[line]));
+        return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
+    };
+    std::vector<size_t> timeLines;
+    for (size_t i = 0; i < lines.size(); i++) {
+        const QStringView line = PartOf(raw, lines[i]);
+        const auto match = line.contains(u"-->") ? times.match(line.toString()) : QRegularExpressionMatch();
+        if (match.hasMatch()) {
+            const int caption = int(timeLines.size());
+            for (const int group : { 1, 2 })
+                places.Times.push_back({ { lines[i].At + match.capturedStart(group), match.capturedLength(group) },
+                    ReadClock(match.capturedView(group), true), 0, caption, group == 2 });
+            timeLines.push_back(i);
+            places.Captions.push_back({ .Start = int(places.Times.size()) - 2, .End = int(places.Times.size()) - 1 });
+        } else if (isWebVtt && line.contains(u'<')) {
+            for (const auto& part : Matches(inner, line))
+                places.Times.push_back({ { lines[i].At + part.capturedStart(1), part.capturedLength(1) },
+                    ReadClock(part.capturedView(1), true) });
         }
+    }
+    for (size_t k = 0; k < timeLines.size(); k++) {
+        TFileCaption& caption = places.Captions[k];
+        const size_t next = k + 1 < timeLines.size() ? timeLines[k + 1] : lines.size();
+        size_t first = timeLines[k] + 1, end = next;
+        const auto dropBlank = [&] {
+            while (end > first && isBlank(end - 1))
+                end--;
+        };
+        if (isWebVtt) {
+            while (first < next && lines[first].Size > 0 && isBlank(first))
+                first++;
+            for (end = first; end < next && !isBlank(end); end++) { }
+        } else {
+            dropBlank();
+            if (next < lines.size() && end > first && isNumber(end - 1))
+                end--;
+            dropBlank();
+        }
+        const qsizetype from = first < lines.size() ? lines[first].At : raw.size();
+        caption.Text = { from, end > first ? lines[end - 1].At + lines[end - 1].Size - from : 0 };
+        const size_t top = timeLines[k] > 0 && (isWebVtt ? !isBlank(timeLines[k] - 1) : isNumber(timeLines[k] - 1))
+            ? timeLines[k] - 1
+            : timeLines[k];
+        while (isWebVtt && end < next && isBlank(end)) // a note may follow
+            end++;
+        const qsizetype behind = isWebVtt && end < lines.size() ? lines[end].At : raw.size();
+        caption.Whole = { lines[top].At, behind - lines[top].At };
+        if (k > 0) {
+            TFileSpot& before = places.Captions[k - 1].Whole;
+            before.Size = std::min(before.Size, caption.Whole.At - before.At);
+        }
+    }
+    return places;
+}
+
+TFilePlaces FindSyncs(QStringView raw)
+{
+    TFilePlaces places;
+    constexpr auto blind = QRegularExpression::CaseInsensitiveOption;
+    static const QRegularExpression tags(R"(<(SYNC|TIME|SUBTITLE|P|/BODY|/SAMI)\b([^<>]*)>?)", blind),
+        times(R"(\b(START|BEGIN|END|STOP)\s*=\s*["']?\s*(-?\d+(?:[:.]\d+)*))", blind),
+        className(R"(\bCLASS\s*=\s*["']?([^\s"'>]+))", blind);
+    int start = -1, end = -1, ofSync = 0;
+    bool isOpen = false;
+    QString lastClass;
+    const auto close = [&](qsizetype at) {
+        if (!isOpen)
+            return;
+        TFileCaption& caption = places.Captions.back();
+        for (QStringView text; (text = TrimBlanks(raw.sliced(caption.Text.At, at - caption.Text.At))).endsWith(u"-->")
+             && text.contains(u"<!--");)
+            at = raw.lastIndexOf(u"<!--", at - 1); // it is no part of the caption
+        caption.Whole.Size = at - caption.Whole.At;
+        caption.Text = Trimmed(raw, { caption.Text.At, at - caption.Text.At });
+        isOpen = false;
+    };
+    const auto open = [&](qsizetype whole, qsizetype text) {
+        places.Captions.push_back({ { whole, 0 }, { text, 0 }, start, end, lastClass });
+        isOpen = true;
+        ofSync++;
+    };
+    for (const auto& tag : Matches(tags, raw)) {
+        const QStringView name = tag.capturedView(1);
+        const qsizetype at = tag.capturedStart(), behind = tag.capturedEnd();
+        if (name.startsWith(u'/')) {
+            close(at);
+        } else if (name.compare(u"P", Qt::CaseInsensitive) != 0) {
+            close(at);
+            start = end = -1;
+            ofSync = 0;
+            for (const auto& match : Matches(times, tag.capturedView(2))) {
+                const QStringView written = match.capturedView(2);
+                const QString attribute = match.captured(1).toUpper();
+                const bool isClock = written.contains(u':'), isEnd = attribute == u"END" || attribute == u"STOP";
+                (isEnd ? end : start) = int(places.Times.size());
+                places.Times.push_back({ { tag.capturedStart(2) + match.capturedStart(2), written.size() },
+                    isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0,
+                    int(places.Captions.size()), isEnd });
+            }
+            if (start >= 0)
+                open(at, behind);
+        } else if (start >= 0) {
+            if (const auto match = className.match(tag.captured(2)); match.hasMatch())
+                lastClass = match.captured(1).toUpper();
+            if (isOpen && ofSync == 1
+                && TrimBlanks(raw.sliced(places.Captions.back().Text.At, at - places.Captions.back().Text.At))
+                       .isEmpty()) {
+                places.Captions.back().Text.At = behind;
+                places.Captions.back().Class = lastClass;
+                continue;
+            }
+            if (isOpen && ofSync == 1) // the time stays for those that follow
+                places.Captions.back().Whole.At = places.Captions.back().Text.At;
+            close(at);
+            open(at, behind);
+        }
+    }
+    close(raw.size());
+    return places;
+}
+
+TFilePlaces FindFrames(QStringView raw, double rate)
+{
+    TFilePlaces places;
+    static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:[.,]\d+)?))"),
+        entry(R"(^\s*(?:\{(\d+)\}\{(\d*)\}|\[(\d+)\]\[(\d*)\])(.*)$)");
+    bool isFirst = true;
+    for (const TFileLine& line : LinesOf(raw)) {
+        const QStringView text = PartOf(raw, line);
+        const double own = ownRate.match(text.toString()).captured(1).replace(u',', u'.').toDouble();
+        if (std::exchange(isFirst, false) && own >= 1) {
+            rate = own;
+            continue;
+        }
+        const auto match = entry.match(text.toString());
+        if (!match.hasMatch())
+            continue;
+        const int first = match.capturedLength(1) > 0 ? 1 : 3;
+        const double unit = first == 1 ? 1000 / (rate >= 1 ? rate : 25) : 100;
+        TFileCaption caption { { line.At, line.Next - line.At },
+            { line.At + match.capturedStart(5), match.capturedLength(5) } };
+        for (const int group : { first, first + 1 }) {
+            if (match.capturedLength(group) == 0)
+                continue;
+            (group == first ? caption.Start : caption.End) = int(places.Times.size());
+            places.Times.push_back({ { line.At + match.capturedStart(group), match.capturedLength(group) },
+                std::llrint(match.capturedView(group).toDouble() * unit), unit, int(places.Captions.size()),
+                group != first });
+        }
+        places.Captions.push_back(caption);
+    }
+    return places;
+}
+
+static void AddLyric(QStringView raw, const TFileLine& line, int start, TFilePlaces& places)
+{
+    TFileTime& time = places.Times[size_t(start)];
+    const qsizetype text = time.At + time.Size + 1;
+    if (TrimBlanks(raw.sliced(line.At, time.At - line.At)) != u"[")
+        return;
+    time.Caption = int(places.Captions.size());
+    places.Captions.push_back(
+        { { line.At, line.Next - line.At }, Trimmed(raw, { text, line.At + line.Size - text }), start });
+}
+
+static void AddTimes(const QRegularExpressionMatch& match, const TFileLine& line, int textGroup, TFilePlaces& places)
+{
+    for (int group = 1; group <= match.lastCapturedIndex(); group++) {
+        const QStringView written = match.capturedView(group);
+        const bool isClock = written.contains(u':');
+        if (group != textGroup)
+            places.Times.push_back({ { line.At + match.capturedStart(group), written.size() },
+                isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0 });
+    }
+}
+
+TFilePlaces FindLyrics(QStringView raw)
+{
+    static const QRegularExpression time(R"([\[<](\d+:\d+(?:\.\d+)?)[\]>])");
+    TFilePlaces places;
+    for (const TFileLine& line : LinesOf(raw)) {
+        const size_t first = places.Times.size();
+        for (const auto& match : Matches(time, PartOf(raw, line)))
+            AddTimes(match, line, 0, places);
+        if (places.Times.size() == first + 1)
+            AddLyric(raw, line, int(first), places);
+    }
+    return places;
+}
+
+TFilePlaces FindInLines(QStringView raw, const QRegularExpression& expression)
+{
+    const int textGroup = int(expression.namedCaptureGroups().indexOf("text"));
+    TFilePlaces places;
+    for (const TFileLine& line : LinesOf(raw)) {
+        const auto match = expression.match(PartOf(raw, line).toString());
+        const size_t first = places.Times.size();
+        AddTimes(match, line, textGroup, places);
+        if (!match.hasMatch() || textGroup < 0)
+            continue;
+        for (size_t i = first; i < places.Times.size(); i++) {
+            places.Times[i].Caption = int(places.Captions.size());
+            places.Times[i].IsEnd = i > first;
+        }
+        places.Captions.push_back({ { line.At, line.Next - line.At },
+            { line.At + match.capturedStart(textGroup), match.capturedLength(textGroup) }, int(first),
+            places.Times.size() > first + 1 ? int(first) + 1 : -1 });
     }
     return places;
 }

@@ -1,9 +1,9 @@
 // Where the times and texts of a subtitle file stand in it.
 #pragma once
 
-#include "subtitles/Converters.h"
-
 #include <QByteArray>
+#include <QRegularExpression>
+#include <QString>
 
 #include <optional>
 #include <vector>
@@ -37,7 +37,17 @@ struct TFilePlaces {
     std::vector<TFileCaption> Captions; // of the formats whose lines can be changed
 };
 
-TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax, double frameRate);
+// "<SYNC Start=1000 End=2000><P Class=KRCC>text": several paragraphs may share a time.
+TFilePlaces FindSyncs(QStringView raw);
+// SubRip and WebVTT: a name or number, a line with the times, and lines of text.
+TFilePlaces FindCues(QStringView raw, bool isWebVtt);
+// "{24}{48}text" counts pictures, "[10][20]text" tenths of a second.
+TFilePlaces FindFrames(QStringView raw, double rate);
+// "[01:30.50]text". A line with several times, or with one for each word, is no caption that can be changed.
+TFilePlaces FindLyrics(QStringView raw);
+// Of any format with a line for each caption: what a group captures is a time, and "(?<text>.*)" what can be changed.
+TFilePlaces FindInLines(QStringView raw, const QRegularExpression& expression);
+
 QStringView PartOf(QStringView raw, const TFileSpot& spot);
 
 // Another time with as many digits and the same signs. In SubRip a fraction counts ms.

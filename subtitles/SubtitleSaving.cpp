@@ -2,9 +2,9 @@
 
 #include "core/texts/TimeTexts.h"
 #include "platform/text/CodePage.h"
-#include "subtitles/Converters.h"
 #include "subtitles/StyledScript.h"
 #include "subtitles/SubtitlePatching.h"
+#include "subtitles/TextFormats.h"
 
 #include <QRegularExpression>
 #include <QStringEncoder>
@@ -160,9 +160,7 @@ bool HoldsAll(TSubtitleFormat format, const TSubtitleTrack& document)
 
 static bool IsWrittenSo(const QString& text, TSubtitleFormat format)
 {
-    const TSubtitleSyntax syntax = text.isEmpty() ? TSubtitleSyntax::Ssf : SyntaxOf(text);
-    return (format == TSubtitleFormat::SubRip && syntax == TSubtitleSyntax::SubRip)
-        || (format == TSubtitleFormat::Sami && syntax == TSubtitleSyntax::Sami);
+    return !text.isEmpty() && format != TSubtitleFormat::ReadOnly && FormatOf(text).Written == format;
 }
 
 QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, int shift, TSubtitleText how)
@@ -203,7 +201,7 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
     if (!document.Script) // it is read from its file when it is needed
         document.Source = DecodeSubtitleText(bytes, document.CodePage);
-    document.CountsPictures &= SyntaxOf(document.Source) == TSubtitleSyntax::MicroDvd;
+    document.CountsPictures &= FormatOf(document.Source).CountsPictures != nullptr;
 }
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
