@@ -2,6 +2,8 @@
 
 #include "subtitles/SubtitleSaving.h"
 
+#include <QTextBoundaryFinder>
+
 #include <numeric>
 
 namespace {
@@ -16,8 +18,10 @@ std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classInde
 
 constexpr int mostTogether = 100; // lines that stand at once begin so near to each other
 constexpr int usualLength = 5000; // ms, of a line that is added where the others say their ends
+constexpr int unused = -1;        // the duration of an empty row in a line's time: it ends nothing, and isn't saved
 
 bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
+bool IsUnused(const TCaptionLine& line) { return line.Duration == unused && IsBlank(line); }
 bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; } // of its own; else the next one ends it
 int64_t EndOf(const TCaptionLine& line) { return int64_t(line.Start) + line.Duration; }
 int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
@@ -72,20 +76,6 @@ bool IsEndedByNext(const std::vector<TCaptionLine>& lines, int index)
     return next && IsBlank(*next) && !IsBlank(line) && (!HasEnd(line) || std::abs(next->Start - EndOf(line)) <= 1);
 }
 
-// Its time goes to the line before, where they touched; else what ended it goes too.
-TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, int gapBelow)
-{
-    const int before = LineUntil(lines, index, gapBelow);
-    const bool isEnded = IsEndedByNext(lines, index);
-    const TCaptionLine line = std::move(lines[size_t(index)]);
-    const auto next = lines.erase(lines.begin() + index);
-    if (before >= 0 && HasEnd(lines[size_t(before)]) && (HasEnd(line) || isEnded))
-        EndAt(lines[size_t(before)], HasEnd(line) ? EndOf(line) : next->Start);
-    else if (before < 0 && isEnded)
-        lines.erase(next);
-    return line;
-}
-
 // It ends where the next one begins, or else by a blank one, where the others do.
 void EndInTime(std::vector<TCaptionLine>& lines, int index, bool hasBlanks)
 {
@@ -97,6 +87,66 @@ void EndInTime(std::vector<TCaptionLine>& lines, int index, bool hasBlanks)
         lines.insert(next, size_t(hasBlanks), { .Start = int(EndOf(line)) });
     else if (next->Start < EndOf(line) && PlaceOf(*next) == PlaceOf(line))
         EndAt(line, next->Start - 1);
+}
+
+// A person inserts a line 1 ms behind another, and it gets that one's time with its first word.
+bool IsInserted(const std::vector<TCaptionLine>& lines, int index)
+{
+    return index > 0 && !IsBlank(lines[size_t(index) - 1])
+        && lines[size_t(index) - 1].Start + 1 == lines[size_t(index)].Start;
+}
+
+void TakeTime(TCaptionLine& line, TCaptionLine& before)
+{
+    if (line.Start >= EndOf(before))
+        return;
+    if (!HasEnd(line))
+        EndAt(line, EndOf(before));
+    EndAt(before, line.Start - 1);
+}
+
+// It leaves a pause, unless the line before gets its time, where they touched.
+TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, bool isMerged)
+{
+    const bool hidesPrevious = IsInserted(lines, index) && lines[size_t(index) - 1].Duration <= 1,
+               isEnded = IsEndedByNext(lines, index), hasBlanks = std::ranges::any_of(lines, IsBlank);
+    const int before = hidesPrevious ? index - 1 : LineUntil(lines, index, FollowsAtOnce);
+    const TCaptionLine line = std::move(lines[size_t(index)]);
+    auto next = lines.erase(lines.begin() + index);
+    if (IsBlank(line) || line.Start >= LyricsSyncBase)
+        return line;
+    if (before >= 0 && (isMerged || hidesPrevious)) {
+        if (HasEnd(lines[size_t(before)]) && (HasEnd(line) || isEnded))
+            EndAt(lines[size_t(before)], HasEnd(line) ? EndOf(line) : next->Start);
+        return line;
+    }
+    if (isEnded)
+        next = lines.erase(next);
+    if (before >= 0 && HasEnd(lines[size_t(before)]))
+        EndInTime(lines, before, hasBlanks);
+    else if (before >= 0)
+        lines.insert(next, { .Start = line.Start });
+    return line;
+}
+
+QStringList WordsOf(const QString& text)
+{
+    QStringList words;
+    QTextBoundaryFinder finder(QTextBoundaryFinder::Word, text);
+    for (qsizetype from = 0, to = 0; (to = finder.toNextBoundary()) >= 0; from = to) {
+        const QString word = text.sliced(from, to - from).toCaseFolded();
+        if (std::ranges::any_of(word, [](QChar c) { return c.isLetterOrNumber(); }))
+            words << word;
+    }
+    return words;
+}
+
+// A person has written the words of the second behind those of the first, and now removes it.
+bool AreMerged(const TCaptionLine& first, const TCaptionLine& second)
+{
+    const QStringList all = WordsOf(first.Text), moved = WordsOf(second.Text);
+    const auto found = std::ranges::search(all, moved);
+    return !found.empty() && found.begin() != all.begin();
 }
 
 // The answer is the new index of each line.
@@ -162,7 +212,10 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
     scratch.Parser.Parse(breakAtLineEnd);
     scratch.ParseSami();
 
-    TCaptionLine& line = LinesToChange(document, place.Class)[size_t(place.Line)];
+    std::vector<TCaptionLine>& lines = LinesToChange(document, place.Class);
+    TCaptionLine& line = lines[size_t(place.Line)];
+    const bool wasUnused = IsUnused(line), isInserted = IsInserted(lines, place.Line);
+    const int before = isInserted ? place.Line - 1 : wasUnused ? LineAround(lines, line) : -1;
     line.Text.clear();
     line.Styles.clear();
     for (const TLinePlace read : CombinedLines(scratch)) {
@@ -174,23 +227,42 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
         line.Text += part.Text;
         line.Styles.insert(line.Styles.end(), part.Styles.begin(), part.Styles.end());
     }
+    if (wasUnused && !IsBlank(line)) {
+        line.Duration = 0;
+        if (before >= 0)
+            TakeTime(line, lines[size_t(before)]);
+    } else if (isInserted && IsBlank(line) && lines[size_t(before)].Duration == 1) { // its only word has gone again
+        EndAt(lines[size_t(before)], EndOf(line));
+        line.Duration = unused;
+    }
+}
+
+std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document)
+{
+    auto copy = std::make_shared<TSubtitleTrack>(document);
+    for (TCaptionClassList& list : copy->Classes)
+        std::erase_if(list.Lines, IsUnused);
+    return copy;
 }
 
 TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended)
 {
     auto& lines = LinesToChange(document, classIndex);
-    if (ended < 0)
-        ended = LineAround(lines, line);
-    if (ended >= 0 && line.Start < EndOf(lines[size_t(ended)])) {
-        TCaptionLine& before = lines[size_t(ended)];
-        if (!HasEnd(line))
-            EndAt(line, EndOf(before));
-        EndAt(before, line.Start - 1);
-    }
     const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
+    if (ended < 0 || IsBlank(lines[size_t(ended)]))
+        ended = LineAround(lines, line);
+    if (ended < 0 && index > 0 && !HasEnd(lines[size_t(index) - 1]) && IsEndedByNext(lines, index - 1))
+        ended = index - 1;
+    if (ended >= 0 && IsBlank(line)) {
+        if (TCaptionLine& before = lines[size_t(ended)]; !HasEnd(before))
+            EndAt(before, index < std::ssize(lines) ? lines[size_t(index)].Start : before.Start + usualLength);
+        line.Duration = unused;
+    } else if (ended >= 0) {
+        TakeTime(line, lines[size_t(ended)]);
+    }
     const bool isInLongPause =
         index == std::ssize(lines) || int64_t(lines[size_t(index)].Start) - line.Start > usualLength;
-    const bool needsEnd = isInLongPause && !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
+    const bool needsEnd = isInLongPause && ended < 0 && !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
     lines.insert(lines.begin() + index, std::move(line));
     if (needsEnd) {
         lines[size_t(index)].Duration = usualLength;
@@ -201,8 +273,11 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
 
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place)
 {
-    return LineAt(document, place) ? TakeOut(LinesToChange(document, place.Class), place.Line, FollowsAtOnce)
-                                   : TCaptionLine();
+    if (!LineAt(document, place))
+        return {};
+    auto& lines = LinesToChange(document, place.Class);
+    const int before = LineUntil(lines, place.Line, FollowsAtOnce);
+    return TakeOut(lines, place.Line, before >= 0 && AreMerged(lines[size_t(before)], lines[size_t(place.Line)]));
 }
 
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
@@ -211,6 +286,10 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
         return place;
     auto& lines = LinesToChange(document, place.Class);
     TCaptionLine& line = lines[size_t(place.Line)];
+    if (IsUnused(line)) {
+        lines.erase(lines.begin() + place.Line);
+        return InsertLine(document, place.Class, { .Start = start });
+    }
     const bool isLast = place.Line + 1 == std::ssize(lines);
     const int64_t end = HasEnd(line) ? EndOf(line) : isLast ? INT32_MAX : lines[size_t(place.Line) + 1].Start;
     const int before = LineUntil(lines, place.Line, 2);
@@ -220,17 +299,14 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
     const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
     if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
         const bool hadEnd = HasEnd(line), hasBlanks = !hadEnd || std::ranges::any_of(lines, IsBlank);
-        const int followed = LineUntil(lines, place.Line, FollowsAtOnce);
-        TCaptionLine moved = TakeOut(lines, place.Line, 2);
-        if (followed >= 0 && HasEnd(lines[size_t(followed)]))
-            EndInTime(lines, followed, hasBlanks);
+        TCaptionLine moved = TakeOut(lines, place.Line, false);
         if (!hadEnd && !isLast)
             EndAt(moved, end);
         moved.Start = start;
         place = InsertLine(document, place.Class, std::move(moved));
         if (HasEnd(lines[size_t(place.Line)]))
             EndInTime(lines, place.Line, hasBlanks);
-        if (!hadEnd) // the next one has it
+        if (!hadEnd && !IsUnused(lines[size_t(place.Line)])) // the next one has it
             lines[size_t(place.Line)].Duration = 0;
         return place;
     }

@@ -21,14 +21,17 @@ TLinePlaces CombinedLines(const TSubtitleTrack& document);                    //
 QString MarkupOfLine(const TCaptionLine& line);
 void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
 
-// A line ends where another one is put into its time, and that one gets the rest of it, unless it has an end of its
-// own. One that is removed gives its time to the one before, where they touched. Where two touch, a moved start is also
-// the other's end; else a moved line keeps its length. Lines that stand together go on doing so.
+// A line ends where words are put into its time, and they get the rest of it, unless they have an end of their own. An
+// empty row there takes nothing. One that is removed leaves a pause, unless the one before has its words by now and
+// touched it: that one gets its time. Where two touch, a moved start is also the other's end; else a moved line keeps
+// its length. Lines that stand together go on doing so.
 TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended = -1); // -1: is found
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start);
 TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex); // the others stay: it may come back
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
+
+std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document); // without such empty rows
 
 // Classes between shift by one. Slots and the chosen class keep their numbers, so the order decides what shows.
 void MoveClass(TSubtitleTrack& document, int from, int to);

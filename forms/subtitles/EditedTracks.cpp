@@ -13,6 +13,7 @@
 #include "platform/threads/Background.h"
 #include "platform/window/WindowManager.h"
 #include "playlist/PlayList.h"
+#include "subtitles/LineEditing.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
@@ -154,7 +155,7 @@ void TEditedTracks::Keep(TEdited& edited)
         return;
     edited.Kept = edited.Track->Changes;
     std::unique_lock hold(SubtitleLock());
-    const auto copy = std::make_shared<TSubtitleTrack>(*edited.Track);
+    const auto copy = CopyToSave(*edited.Track);
     hold.unlock();
     const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(edited.Id);
     key.WriteString("Film", edited.Film);

@@ -11,6 +11,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
+#include "subtitles/LineEditing.h"
 #include "subtitles/SubtitlePatching.h"
 #include "widgets/MessageForm.h"
 
@@ -90,7 +91,7 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> save
     , shift(shift)
 {
     std::lock_guard hold(SubtitleLock());
-    content = std::make_shared<TSubtitleTrack>(*track);
+    content = CopyToSave(*track);
     file = FileOfTrack(*track);
     changes = track->Changes;
 }

@@ -77,16 +77,35 @@ TEST(LineEditing, SplitAndMergedLinesShareTheirTimeInEveryFormat)
         SCOPED_TRACE(file);
         TDocument document(file);
         TSubtitleTrack& track = document.Track;
-        const std::vector<TCaptionLine> before = track.Classes[0].Lines;
+        const size_t before = track.Classes[0].Lines.size();
         TLinePlace half = InsertLine(track, 0, { .Start = 1001 }, 0);
         SetLineMarkup(track, half, "b", true);
         for (const int border : { 3000, 4000, 2000 }) {
             half = MoveLine(track, half, border);
             EXPECT_EQ(ShownAt(track, { border - 100, border + 100, 4900, 5100 }), "a|b|b|");
         }
+        SetLineMarkup(track, { 0, 0 }, "a,\nB!", true);
         RemoveLine(track, half);
-        EXPECT_EQ(ShownAt(track, { 1900, 4900, 5100 }), "a|a|");
-        EXPECT_TRUE(track.Classes[0].Lines == before);
+        EXPECT_EQ(ShownAt(track, { 1900, 4900, 5100 }), "a,\rB!|a,\rB!|");
+        EXPECT_EQ(track.Classes[0].Lines.size(), before);
+    }
+}
+
+TEST(LineEditing, ALineThatGoesLeavesAPauseInEveryFormat)
+{
+    for (const char* file : formats) {
+        for (const bool isRemoved : { true, false }) {
+            SCOPED_TRACE(file);
+            TDocument document(file);
+            const TLinePlace half = InsertLine(document.Track, 0, { .Start = 1001 }, 0);
+            SetLineMarkup(document.Track, half, "b", true);
+            MoveLine(document.Track, half, 3000);
+            if (isRemoved)
+                RemoveLine(document.Track, half);
+            else
+                MoveLine(document.Track, half, 20'000);
+            EXPECT_EQ(ShownAt(document.Track, { 2900, 3100, 7900, 8100, 9100 }), "a|||z|");
+        }
     }
 }
 
@@ -135,8 +154,9 @@ TEST(LineEditing, AMergedLineLastsAlsoWhereTheNextOneBeginsTooSoon)
 {
     TDocument document("1\n00:00:01,000 --> 00:00:03,000\na\n\n2\n00:00:03,000 --> 00:00:05,000\nb\n\n"
                        "3\n00:00:04,950 --> 00:00:06,000\nc\n");
+    SetLineMarkup(document.Track, { 0, 0 }, "a b", true);
     RemoveLine(document.Track, { 0, 1 });
-    EXPECT_EQ(ShownAt(document.Track, { 2900, 4900, 5100 }), "a|a|c");
+    EXPECT_EQ(ShownAt(document.Track, { 2900, 4900, 5100 }), "a b|a b|c");
 }
 
 // A sign stands above two lines, the first of which has a second speaker.

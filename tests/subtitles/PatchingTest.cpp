@@ -277,6 +277,32 @@ TEST(Patching, ALineLastsUntilTheNextWhereAPauseWasTooShortToBeSeen)
     for (const auto& [change, savedSami, savedLyrics] : cases) {
         EXPECT_EQ(Shown(Patched(sami.toUtf8(), 0, change)), Shown(savedSami.toUtf8()));
         EXPECT_EQ(Shown(Patched(lyrics.toUtf8(), 0, change)), Shown(savedLyrics.toUtf8()));
+// The first is inserted behind a caption, the second added in the midst of it.
+TEST(Patching, EmptyRowsTakeNobodysTime)
+{
+    for (const char* file : { "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:00:08,000 --> 00:00:20,000\nz\n",
+             "WEBVTT\n\n00:01.000 --> 00:05.000\na\n\n00:08.000 --> 00:20.000\nz\n",
+             "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=5000><P Class=KRCC>&nbsp;\n<SYNC Start=8000><P "
+             "Class=KRCC>z\n<SYNC Start=20000><P Class=KRCC>&nbsp;\n</BODY>",
+             "[00:01.00]a\n[00:08.00]z\n" }) {
+        for (const int start : { 1001, 3000 }) {
+            std::recursive_mutex lock;
+            TSubtitleTrack track(lock);
+            ASSERT_TRUE(track.LoadFromText(file, "a.srt"));
+            if (start == 3000 && track.Classes[0].Lines[1].Text == "z")
+                continue; // there only such a row can end the caption
+            const TLinePlace row = InsertLine(track, 0, { .Start = start }, start == 1001 ? 0 : -1);
+            const auto expectNoChange = [&] {
+                EXPECT_EQ(track.GetCaptionsAt(4 * 10'000'000).Text, "a");
+                EXPECT_EQ(Shown(PatchedSubtitles(*CopyToSave(track), file, 0).value_or("")), file);
+            };
+            expectNoChange();
+            SetLineMarkup(track, row, "typed by mistake", true);
+            EXPECT_EQ(track.GetCaptionsAt(4 * 10'000'000).Text, "typed by mistake");
+            SetLineMarkup(track, row, "", true);
+            if (start == 1001)
+                expectNoChange();
+        }
     }
 }
 
