@@ -120,6 +120,8 @@ void TEditedTracks::Heartbeat(bool isSlow)
 {
     if (!isSlow)
         return;
+    if (!QApplication::activeModalWidget() && std::exchange(asksSoon, false)) // one may count down to switching off
+        Ask();
     std::unique_lock hold(keeper->Lock, std::try_to_lock); // never waits for a disk
     const QString problem = hold ? std::exchange(keeper->Problem, {}) : QString();
     if (hold)

@@ -7,8 +7,8 @@
 #include "subtitles/SubtitleSet.h"
 #include "widgets/MessageForm.h"
 
-#include <QDialog>
 #include <QPointer>
+#include <QWidget>
 
 struct TPlayer;
 
@@ -37,7 +37,7 @@ private:
     void SubtitlesChanged() override;
     void SubtitlesLoaded(const QString& name) override;
     void ItemOpened() override;
-    void BecameIdle(bool) override { Ask(); }
+    void BecameIdle(bool) override { asksSoon = true; }
     void Heartbeat(bool isSlow) override;
 
     void Keep(TEdited& edited);
@@ -56,5 +56,6 @@ private:
     bool hasReported = false;              // that they can't be kept
     QPointer<QWidget> question;            // the last one, while it stands there
     bool endsThen = false;                 // the player, with its answer
+    bool asksSoon = false;                 // unless the player ends with its film
     const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
 };
