@@ -24,6 +24,7 @@
 #include "skin/window/IdleScreen.h"
 #include "skin/window/ModePositions.h"
 #include "skin/window/PanelFrame.h"
+#include "skin/window/PlaceMemory.h"
 #include "skin/window/SideWindow.h"
 
 #include <QApplication>
@@ -46,6 +47,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TSettingsStore& setti
     , choice(std::make_unique<TLayoutChoice>())
     , frame(std::make_unique<TPanelFrame>(
           window, *stage, *layout, player, *options, settings.Options().Get<TGeometryOptions>().BorderWidth))
+    , memory(std::make_unique<TPlaceMemory>(window))
     , idle(std::make_unique<TIdleScreen>(*options))
     , status(std::make_unique<TStatusDisplay>(player, *options))
     , positions(std::make_unique<TModePositions>(settings.OpenIdentity()))
@@ -270,14 +272,14 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
         if (restored && positions->IsTaken(kind)) { // only its size, here
-            const QPoint here = NormalPlace().topLeft();
+            const QPoint here = memory->NormalPlace().topLeft();
             restored = TModePosition { { here, restored->Place.size() }, here, window.isMaximized(),
                 window.isFullScreen(), {}, {} };
         }
         if (restored && kind == TModePositions::Picture && window.isFullScreen()) // who watched a song watches on
             restored->IsFullScreen = true;
         positions->Take(kind);
-        isFullForNext = false;
+        memory->ItemOpened();
     }
 
     const bool isNew = choice->Take(answer, package->Name());
@@ -363,17 +365,8 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
         if (each)
             CorrectPlace(*each);
     }
-    TModePosition position;
-    position.IsMaximised = window.isMaximized();
-    position.IsFullScreen = window.isFullScreen() && (!isFullForNext || wasFullBefore);
-    position.Place = NormalPlace();
-    const bool isLarge = position.IsMaximised || window.isFullScreen();
-    if (isLarge && position.Place == window.geometry()) { // the toolkit lost it, in the tray or to the window manager
-        position.Place = positions->Read(kind).value_or(position).Place;
-        if (const QRect filled = window.screen()->geometry(); !filled.contains(position.Place.center()))
-            position.Place.moveCenter(filled.center()); // the next film fills that monitor again
-    }
-    position.Home = frame->ChosenPlace(position.Place).topLeft();
+    const std::optional<TModePosition> stored = positions->Read(kind);
+    TModePosition position = memory->OfItem(stored);
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
         return side ? side->ChosenPlace() : std::nullopt;
@@ -381,7 +374,7 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.PlayList = placeOf(PlayListWindow);
     if (const auto place = placeOf(ControlBoxWindow))
         position.ControlBox = place->topLeft();
-    if (!isAtRest || !positions->Read(kind)) // at rest it stands where the last item did, perhaps a song
+    if (!isAtRest || !stored) // at rest it stands where the last item did, perhaps a song
         positions->Write(kind, position);
     if (withLayoutName) {
         positions->WriteLayoutName(kind, choice->Explicit);
@@ -398,8 +391,8 @@ void TSkinHost::RestorePosition(const TModePosition& position)
     const bool staysLarge = window.isFullScreen() ? position.IsFullScreen : position.IsMaximised;
     if (isNormal || staysLarge) // then it goes there when that is left
         Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
-    if (Place().topLeft() == position.Place.topLeft())
-        MovedAway(position.Home, position.Place.topLeft());
+    if (const QPoint corner = position.Place.topLeft(); memory->Place().topLeft() == corner)
+        memory->StandsAside(position.Home, corner);
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
@@ -431,28 +424,17 @@ QSize TSkinHost::IdleWindowSize() const
 void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
 {
     SetState(window, SetWindowState, Qt::WindowNoState);
-    Place(frame->PlaceForStage(stageSize, Place(), keepPosition), false);
+    Place(PlaceForStage(stageSize, memory->Place(), keepPosition), false);
 }
 
-// Which size it had there isn't known. Today's might reach from there just to the edge of the screen, and a smaller
-// film would keep to that edge.
-void TSkinHost::MovedAway(QPoint from, QPoint to) { frame->MovedAway({ from, QSize(1, 1) }, to); }
-
-QPoint TSkinHost::ChosenCorner() const { return frame->ChosenPlace(window.geometry()).topLeft(); }
-
-QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before)
+QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before, bool keepPosition)
 {
-    return frame->PlaceForStage(stageSize, before, false);
+    const QScreen* monitor = QGuiApplication::screenAt(before.center()); // a full screen may fill another one
+    const QRect workArea = WorkAreaOf(monitor ? *monitor : *window.screen());
+    return memory->MakeRoom(frame->SizeForStage(stageSize, workArea), before, workArea, keepPosition);
 }
 
-QRect TSkinHost::Place() const { return GetPlace ? GetPlace() : window.geometry(); }
-
-QRect TSkinHost::NormalPlace() const
-{
-    const QRect place = Place();
-    const bool isLarge = window.isMaximized() || window.isFullScreen();
-    return isLarge && place == window.geometry() ? window.normalGeometry() : place; // else one is due
-}
+void TSkinHost::FullScreenIsForNextItem(bool wasFull) { memory->FullScreenIsForNextItem(wasFull); }
 
 void TSkinHost::Place(const QRect& place, bool isAlone)
 {
@@ -506,7 +488,7 @@ bool TSkinHost::eventFilter(QObject*, QEvent* event)
     case QEvent::Move:
     case QEvent::Resize:
         if (layout->Mover.IsActive())
-            frame->PersonPlaces();
+            memory->PersonPlaces();
         if (event->type() == QEvent::Resize)
             frame->Arrange();
         break;

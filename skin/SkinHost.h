@@ -24,6 +24,7 @@ class TLayoutChoice;
 class TIniFile;
 class TModePositions;
 class TPanelFrame;
+class TPlaceMemory;
 class TPlugInTrial;
 class TSkinActions;
 class TSkinLayout;
@@ -91,11 +92,7 @@ public:
     // Before an item is opened or closed, and when the window closes.
     void SaveModePosition(bool withLayoutName = true);
     // The full screen was entered for the item that opens next, not for what plays.
-    void FullScreenIsForNextItem(bool wasFull = false)
-    {
-        isFullForNext = true;
-        wasFullBefore = wasFull;
-    }
+    void FullScreenIsForNextItem(bool wasFull = false);
 
     // Every 100 ms: times, sliders, what is on, hidden panels. After a command, UpdateStates alone.
     void Heartbeat();
@@ -124,9 +121,7 @@ public:
     QSize IdleWindowSize() const; // of the stage while nothing plays
     int CoveredBottom() const;    // of the stage, by panels that have come out over it
     int CoveredTop() const;
-    QRect PlaceForStage(QSize stageSize, const QRect& before); // of a normal window
-    QPoint ChosenCorner() const;                               // where a smaller film will stand again
-    void MovedAway(QPoint from, QPoint to);                    // since there was no room
+    QRect PlaceForStage(QSize stageSize, const QRect& before, bool keepPosition = false); // of a normal window
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
 
@@ -140,7 +135,6 @@ public:
     // What the main window does in its own way.
     std::function<void(Qt::WindowStates)> SetWindowState;     // enters and leaves full screen; else the widget's way
     std::function<void(const QRect&, bool isAlone)> SetPlace; // alone: the windows that are glued to it stay
-    std::function<QRect()> GetPlace;                          // of a minimised window the one that it comes back to
     std::function<QSize(QSize, Qt::Edges dragged)> ConstrainSize; // keeps the picture's ratio
     std::function<bool()> IsMinimumSize = [] { return false; };
     std::function<void()> OnSplitterMoved;
@@ -157,6 +151,7 @@ public:
     TIdleScreen& IdleScreen() { return *idle; }
     TSkinActions& Actions() { return *actions; }
     TSkinLayout& Layout() { return *layout; }
+    TPlaceMemory& Memory() { return *memory; } // of the main window's place
     const TSkinOptions& Options() const { return *options; }
     void Add(TSkinLayout& sideWindow); // is recoloured and updated with the main one
     void Remove(TSkinLayout& sideWindow);
@@ -181,8 +176,6 @@ private:
     void LoadCursors();
     void FitWindow(QSize stageSize, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);
-    QRect Place() const;
-    QRect NormalPlace() const; // where it will be when it no longer fills the screen
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);
     void FeedVisuals();
@@ -208,6 +201,7 @@ private:
     std::vector<TSkinLayout*> sideWindows;
     std::unique_ptr<TLayoutChoice> choice;
     std::unique_ptr<TPanelFrame> frame;
+    std::unique_ptr<TPlaceMemory> memory;
     std::unique_ptr<TIdleScreen> idle;
     std::unique_ptr<TStatusDisplay> status;
     std::unique_ptr<TModePositions> positions;
@@ -221,5 +215,4 @@ private:
     int tick = 0, trialEnd = 0;
     double dotsPerInch = 0; // for which the skin was put on
     bool isAtRest = true;   // nothing plays in the layout
-    bool isFullForNext = false, wasFullBefore = false;
 };

@@ -1,7 +1,6 @@
 #include "skin/window/PanelFrame.h"
 
 #include "engine/Player.h"
-#include "platform/window/Monitors.h"
 #include "platform/window/WindowManager.h"
 #include "playlist/FolderFiles.h"
 #include "skin/SkinHost.h"
@@ -131,40 +130,15 @@ QSize TPanelFrame::MinimumSize() const
     return (Extent(true) + ofSkin).expandedTo(leastOfAll);
 }
 
-QRect TPanelFrame::ChosenPlace(const QRect& now) const
+QSize TPanelFrame::SizeForStage(QSize size, const QRect& workArea) const
 {
-    return away && now.topLeft() == away->Place ? away->Home : now;
-}
-
-void TPanelFrame::MovedAway(const QRect& from, QPoint to)
-{
-    away = from.topLeft() == to ? std::nullopt : std::optional(TAway { from, to });
-}
-
-QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition)
-{
-    const QScreen* monitor = QGuiApplication::screenAt(before.center()); // a full screen may fill another one
-    const QRect work = WorkAreaOf(monitor ? *monitor : *window.screen());
-    const QRect home = ChosenPlace(before);
-    QRect place = keepPosition ? before : home;
-    const bool staysInside = !keepPosition || work.contains(before);
-    const bool isAtRight = place.right() == work.right() && place.left() != work.left();
-    const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
     const QSize panels = Extent(true);
-    const int highest = work.height() - panels.height();
+    const int highest = workArea.height() - panels.height();
     constexpr int withControls = 640;                    // so wide has room for all that one needs
     const bool isPhoto = IsPhoto(player.Now().FileName); // the next one may lie, and the window would jump to and fro
     if (!isPhoto && size.height() > std::max(size.width(), highest)) // it would stand between wide black bars
         size.setWidth(std::min(size.width(), std::max(size.width() * highest / size.height(), withControls)));
-    place.setSize((size + panels).boundedTo(work.size()).expandedTo(MinimumSize()));
-    if (isAtRight || (staysInside && place.right() > work.right()))
-        place.moveRight(work.right());
-    if (isAtBottom || (staysInside && place.bottom() > work.bottom()))
-        place.moveBottom(work.bottom());
-    if (!keepPosition && place != before) // a film may hide its title, but a song would be gone with it
-        place.moveTopLeft(IntoWorkArea(place).topLeft());
-    MovedAway(home, place.topLeft());
-    return place;
+    return (size + panels).boundedTo(workArea.size()).expandedTo(MinimumSize());
 }
 
 // Cuts the window to its panels, where they have a shape of their own, or rounds its corners.

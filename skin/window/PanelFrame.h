@@ -6,8 +6,6 @@
 
 #include <QRect>
 
-#include <optional>
-
 class ISkinPlayer;
 class TSkinLayout;
 class TSkinPanel;
@@ -26,10 +24,7 @@ public:
     QSize MinimumSize() const;
     int Border() const;             // around a stage without panels
     int Covered(TAlign side) const; // the height of the panels that have come out at the top, or at the bottom
-    QRect PlaceForStage(QSize size, const QRect& before, bool keepPosition); // of a normal window
-    QRect ChosenPlace(const QRect& now) const;    // where it stood before a large film moved it, or as it is now
-    void MovedAway(const QRect& from, QPoint to); // a size that is too large for its place; a smaller one goes back
-    void PersonPlaces() { away.reset(); }
+    QSize SizeForStage(QSize size, const QRect& workArea) const; // of a normal window
 
 private:
     QPoint Mouse() const;
@@ -43,10 +38,4 @@ private:
     const TSkinOptions& options;
     const TOption<int>& borderWidth;
     bool isOut = false; // hidden panels are out
-
-    struct TAway {
-        QRect Home;
-        QPoint Place;
-    };
-    std::optional<TAway> away;
 };

@@ -18,6 +18,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/PlaceMemory.h"
 #include "skin/window/StayOnTop.h"
 #include "skin/window/WindowOptions.h"
 #include "video/transform/TransformOptions.h"
@@ -52,6 +53,7 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
     , player(player)
     , window(*player.Window)
     , skin(*player.Skin)
+    , memory(skin.Memory())
     , layout(*player.Layout)
     , options(player.Options<TWindowOptions>())
     , sticky(new TStickyWindow(window))
@@ -67,13 +69,12 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
     settling.setInterval(settlesAfter);
     connect(&settling, &QTimer::timeout, this, [this] {
         if (IsNormal() && !window.isMinimized() && window.isVisible()) // in the tray it seems to be normal
-            restoredPlace.reset();
+            memory.Settled();
     });
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this](const QScreen* removed) {
         if (removed == filledMonitor && IsFullScreen())
             lostMonitor = removed->geometry();
-        if (restoredPlace) // perhaps on the one that a full screen will leave
-            restoredPlace = IntoWorkArea(*restoredPlace);
+        memory.MonitorWent();
     });
     // After a projector's cable was loose the film goes on there. A window manager needs time between the steps.
     connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen* added) {
@@ -116,15 +117,13 @@ void TWindowFrame::JoinSkin()
     };
     skin.ConstrainSize = [this](QSize size, Qt::Edges dragged) { return ConstrainWindowSize(size, dragged); };
     skin.SetPlace = [this](const QRect& place, bool isAlone) {
-        if (!IsNormal()) {
-            restoredPlace = place;
-            isRestoreDue = true;
-        } else if (isAlone)
+        if (!IsNormal())
+            memory.SendTo(place);
+        else if (isAlone)
             sticky->Alone([&] { SetPlace(place); });
         else
             SetPlace(place);
     };
-    skin.GetPlace = [this] { return Place(); };
     skin.IsMinimumSize = [this] { return IsMinimumSize(); };
     skin.OnSplitterMoved = [this] { Reconstrain(); };
 }
@@ -137,25 +136,27 @@ bool TWindowFrame::IsNormal() const { return !(window.windowState() & largeState
 
 void TWindowFrame::SetState(Qt::WindowStates state)
 {
-    if (IsNormal() && !restoredPlace && window.isVisible())
-        restoredPlace = window.geometry();
+    if (IsNormal() && !memory.KeptPlace() && window.isVisible())
+        memory.KeepNormalPlace(window.geometry());
     if (IsFullScreen() && window.isMaximized() && !(state & Qt::WindowFullScreen))
         EndFullScreenFirst(window);
     if (state & Qt::WindowMaximized)
         AllowMaximising(window);
     entersUntil.setRemainingTime(state & Qt::WindowFullScreen ? entersWithin : 0);
     window.setWindowState(state);
-    if (IsNormal() && restoredPlace)
-        GoToRestoredPlace();
+    if (const std::optional<QRect> normalPlace = memory.KeptPlace(); normalPlace && IsNormal())
+        GoTo(*normalPlace);
 }
 
 // The toolkit brings a minimised window back when it gets a place, so that has to wait.
-void TWindowFrame::GoToRestoredPlace()
+void TWindowFrame::GoTo(const QRect& normalPlace)
 {
-    isRestoreDue = window.isMinimized();
-    if (isRestoreDue)
+    if (window.isMinimized()) {
+        memory.SendTo(normalPlace);
         return;
-    window.setGeometry(*restoredPlace);
+    }
+    memory.KeepNormalPlace(normalPlace);
+    window.setGeometry(normalPlace);
     settling.start();
 }
 
@@ -181,8 +182,7 @@ void TWindowFrame::FillMonitor(QScreen& monitor)
         // A window manager fills the monitor on which the window stands.
         if (&monitor != window.screen()) {
             BecomeNormal();
-            restoredPlace = restoredPlace.value_or(window.geometry());
-            isRestoreDue = true;
+            memory.SendTo(memory.KeptPlace().value_or(window.geometry()));
             window.setGeometry(CentredIn(window.size().boundedTo(monitor.size()), monitor.geometry()));
         }
         SetState(window.windowState() | Qt::WindowFullScreen);
@@ -243,8 +243,8 @@ void TWindowFrame::StateChanged()
         return;
     settling.start();
     Post(this, [this] { // the window manager has its own idea of the place first
-        if (IsNormal() && isRestoreDue && restoredPlace && entersUntil.hasExpired() && !skin.Layout().Mover.IsActive())
-            GoToRestoredPlace();
+        if (IsNormal() && memory.IsSent() && entersUntil.hasExpired() && !skin.Layout().Mover.IsActive())
+            GoTo(*memory.KeptPlace());
     });
 }
 
@@ -270,16 +270,13 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
         displayMode.reset();
         if (!event->spontaneous())
             ReleaseToolsOf(window);
-    } else if (event->type() == QEvent::Move && skin.Layout().Mover.IsActive())
-        restoredPlace.reset();
-    else if (event->type() == QEvent::Move && IsFullScreen())
+    } else if (event->type() == QEvent::Move && IsFullScreen() && !skin.Layout().Mover.IsActive())
         // By a person, or by the window manager, which may do it before the monitor is known to be gone.
         QTimer::singleShot(monitorsSettleAfter, this, [this] {
             if (IsFullScreen() && lostMonitor.isNull())
                 filledMonitor = window.screen();
         });
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
-        restoredPlace.reset();
         isShrunkForSound = false;
         if (const QSize stage = window.size() - skin.PanelsExtent();
             !player.Now.FileName.isEmpty() && stage.height() > 0)
@@ -323,7 +320,7 @@ QSize TWindowFrame::ConstrainWindowSize(QSize size, Qt::Edges dragged) const
     return size;
 }
 
-void TWindowFrame::Reconstrain() { SetPlace(Place()); }
+void TWindowFrame::Reconstrain() { SetPlace(memory.Place()); }
 
 void TWindowFrame::ResizeForVideo(QSize stageSize, bool keepPosition)
 {
@@ -401,12 +398,6 @@ void TWindowFrame::ToggleMiniSize()
 
 // ---- places ---------------------------------------------------------------------------------------
 
-QRect TWindowFrame::Place() const
-{
-    const bool isDue = isRestoreDue || window.isHidden(); // in the tray one that filled the screen seems to be normal
-    return isDue && restoredPlace ? *restoredPlace : window.geometry();
-}
-
 void TWindowFrame::SetPlace(const QRect& place)
 {
     if (!IsNormal())
@@ -414,13 +405,12 @@ void TWindowFrame::SetPlace(const QRect& place)
     QRect allowed(place.topLeft(), ConstrainWindowSize(place.size()));
     if (const int lowest = window.screen()->availableGeometry().bottom(); place.bottom() <= lowest)
         allowed.moveBottom(std::min(allowed.bottom(), lowest));
-    if (restoredPlace || window.isMinimized())
-        restoredPlace = allowed;
     if (!window.isMinimized()) {
+        memory.ChangeNormalPlace(allowed);
         window.setGeometry(allowed);
         return;
     }
-    isRestoreDue = true;
+    memory.SendTo(allowed);
     if (window.isHidden())
         PlaceHidden(window, PlaceToAppearAt(allowed));
 }
@@ -435,7 +425,7 @@ QRect TWindowFrame::PlaceToAppearAt(const QRect& whole) const
 
 void TWindowFrame::AppearUnmaximised()
 {
-    const QRect whole = Place(), first = PlaceToAppearAt(whole);
+    const QRect whole = memory.Place(), first = PlaceToAppearAt(whole);
     if (!IsNormal() || first == whole)
         return;
     if (window.isMinimized()) { // in the tray; it is still due there
@@ -527,9 +517,8 @@ void TWindowFrame::ApplyPlayScreenSize()
     const QSize stage = StageSizeForItem();
     if (!IsNormal()) {
         if (!stage.isEmpty()) { // it gets this size when it is normal again
-            const QRect before = restoredPlace.value_or(window.normalGeometry());
-            restoredPlace = skin.PlaceForStage(stage, before);
-            isRestoreDue = true;
+            const QRect before = memory.KeptPlace().value_or(window.normalGeometry());
+            memory.SendTo(skin.PlaceForStage(stage, before));
         }
         if (fillsScreen)
             layout.SetFullScreenKind(kind);
@@ -549,7 +538,7 @@ void TWindowFrame::ShrinkForSound()
 {
     isShrunkForSound = IsNormal() && player.Options<TVisualOptions>().MinMainHeight;
     if (isShrunkForSound)
-        ResizeForVideo({ Place().width() - skin.PanelsExtent().width(), 0 });
+        ResizeForVideo({ memory.Place().width() - skin.PanelsExtent().width(), 0 });
 }
 
 void TWindowFrame::ItemOpened()

@@ -1,5 +1,5 @@
-// The main window's state, size and place; nobody else changes them. Full screen and maximised are states of the
-// window manager, which answers when it likes: nothing here waits for it.
+// Changes the main window's state, size and place; where the window belongs is remembered by TPlaceMemory. Full screen
+// and maximised are states of the window manager, which answers when it likes: nothing here waits for it.
 #pragma once
 
 #include "engine/Listeners.h"
@@ -14,6 +14,7 @@
 class DisplayMode;
 class QScreen;
 class TDesktopMode;
+class TPlaceMemory;
 class TSkinHost;
 class TStayOnTop;
 class TStickyWindow;
@@ -52,7 +53,6 @@ public:
     QSize ConstrainWindowSize(QSize size, Qt::Edges dragged = {}) const;
 
     // Places, in the work area of the window's monitor. They do nothing unless the window is normal.
-    QRect Place() const; // where it stands, or will once it is no longer minimised
     void SetPlace(const QRect& place);
     void AlignOnWorkArea(Qt::Alignment where);
     void CenterOnWorkArea() { AlignOnWorkArea(Qt::AlignCenter); }
@@ -74,7 +74,7 @@ private:
     void SetState(Qt::WindowStates state);
     void StateChanged();
     void ApplyDisplayMode();
-    void GoToRestoredPlace();
+    void GoTo(const QRect& normalPlace);
     QRect PlaceToAppearAt(const QRect& whole) const;
     QScreen& FullScreenMonitor() const;
     void FillMonitor(QScreen& monitor);
@@ -86,6 +86,7 @@ private:
     TPlayer& player;
     QWidget& window;
     TSkinHost& skin;
+    TPlaceMemory& memory;
     TVideoLayout& layout;
     TWindowOptions& options;
     TStickyWindow* sticky; // the window's child
@@ -93,10 +94,7 @@ private:
     std::unique_ptr<TStayOnTop> onTop;
     std::unique_ptr<DisplayMode> displayMode; // while full screen has another one
 
-    // Where the window belongs once it is normal again. It is kept until the window manager has had time to follow.
-    std::optional<QRect> restoredPlace;
-    bool isRestoreDue = false; // the window manager would choose another place
-    QTimer settling;
+    QTimer settling;                     // the window manager follows into the normal state
     QDeadlineTimer entersUntil;          // full screen; a window manager first reports what came before it
     QPointer<QScreen> filledMonitor;     // by the last full screen, wherever that was moved
     QRect lostMonitor;                   // the place of that one, after it went away

@@ -5,7 +5,7 @@
 #include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
-#include "skin/window/ModePositions.h"
+#include "skin/window/PlaceMemory.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
 
@@ -23,6 +23,7 @@ TWindowPlace::TWindowPlace(
     : window(window)
     , skin(skin)
     , frame(frame)
+    , memory(skin.Memory())
     , settings(settings)
     , options(options)
 {
@@ -56,10 +57,9 @@ void TWindowPlace::Restore()
         place.moveTopLeft(soundPlace.topLeft());
     else if (options.RestorePos)
         place.moveTopLeft(Stored().Corner(place.topLeft()));
-    home = place.topLeft();
-    GoHome();
+    GoTo(place.topLeft());
     if (soundPlace.isValid() && options.RestorePos && options.RestoreSize) // folded, it goes where it was unfolded
-        skin.MovedAway(Stored().Corner(home), window.pos());
+        memory.StandsAside(Stored().Corner(place.topLeft()), window.pos());
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         frame.UseUserPlace(0);
     if (options.StartCenterSize && !isSound)
@@ -78,21 +78,20 @@ void TWindowPlace::Restore()
 
 TStoredPlace TWindowPlace::Stored() const { return TStoredPlace(settings.OpenArea(), {}, TStoredPlace::ofTheSkin); }
 
-void TWindowPlace::GoHome()
+void TWindowPlace::GoTo(QPoint home)
 {
     QRect place = IntoWorkArea({ home, window.size() });
     const QScreen* monitor = QGuiApplication::screenAt(place.topLeft());
     if (monitor && settings.OpenArea().ReadBool(isWhole)) // it may be larger now, and its controls lie at the bottom
         place = PushedInto(monitor->availableGeometry(), place);
-    standIn = place.topLeft() == home ? std::nullopt : std::optional(place.topLeft());
     frame.SetPlace(place);
-    skin.MovedAway(home, place.topLeft());
+    memory.StandsInFor(home, place.topLeft());
 }
 
 void TWindowPlace::Rests()
 {
     if (frame.IsNormal() && std::exchange(hasOtherMonitors, false))
-        GoHome();
+        GoTo(memory.LastHome());
     Store();
 }
 
@@ -100,7 +99,7 @@ void TWindowPlace::Rests()
 QPoint TWindowPlace::StoredCorner() const
 {
     const QRect place = window.geometry();
-    QPoint corner = skin.ChosenCorner();
+    QPoint corner = memory.HomeOf(place).topLeft();
     if (options.RestoreSize || corner != place.topLeft())
         return corner;
     const QRect work = window.screen()->availableGeometry();
@@ -127,9 +126,8 @@ void TWindowPlace::Store()
     }));
     const QPoint corner = StoredCorner();
     const QSize stage = window.size() - skin.PanelsExtent(false); // the next start has them, and the same window
-    if (window.pos() != standIn) {
-        home = skin.ChosenCorner();
-        standIn.reset();
+    if (!memory.IsStandIn()) {
+        memory.RestsAtHome();
         Stored().StoreCorner(corner);
     }
     area.WriteInteger("WidthLen", stage.width());

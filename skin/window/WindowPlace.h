@@ -1,13 +1,12 @@
-// Remembers where the main window stands, and puts it back there. The place is stored as soon as the window rests.
-// While its monitor is away the window stands on another one.
+// Stores the main window's place as soon as the window rests, and puts it back there at the start. While its monitor is
+// away the window stands on another one.
 #pragma once
 
 #include <QObject>
 #include <QTimer>
 
-#include <optional>
-
 class QWidget;
+class TPlaceMemory;
 class TSkinHost;
 class TSettingsStore;
 class TStoredPlace;
@@ -27,17 +26,16 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void Rests();
-    void GoHome();
+    void GoTo(QPoint home);
     TStoredPlace Stored() const;
     QPoint StoredCorner() const;
 
     QWidget& window;
     TSkinHost& skin;
     TWindowFrame& frame;
+    TPlaceMemory& memory;
     TSettingsStore& settings;
     const TWindowOptions& options;
     QTimer rest;
     bool hasOtherMonitors = false; // since the last rest
-    QPoint home;                   // the corner where a person left it
-    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
 };
