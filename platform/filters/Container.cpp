@@ -3,9 +3,12 @@
 #include "platform/filters/ArrivingFilm.h"
 #include "platform/filters/DistantSound.h"
 #include "platform/filters/FilmInPieces.h"
+#include "platform/filters/FilmWithoutTimes.h"
 #include "platform/filters/FlvFilm.h"
 #include "platform/filters/MatroskaLength.h"
+#include "platform/filters/MjpegCamera.h"
 #include "platform/filters/OpenedFilm.h"
+#include "platform/filters/RtspCamera.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/StreamTitle.h"
 #include "platform/filters/SwfFilm.h"
@@ -16,7 +19,6 @@
 namespace {
 
 constexpr Time nearItsEnd = 5 * second; // of a file that isn't whole yet
-constexpr Time noTime = std::numeric_limits<Time>::min();
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
 
 // Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
@@ -34,18 +36,33 @@ void MendRate(AVCodecParameters& sound)
         sound.bit_rate = int64_t(sound.block_align) * 8 * sound.sample_rate / samples;
 }
 
+// Asked again, a recording would begin anew. It states which hours it holds, and libavformat makes some length of them.
+bool IsRtspCamera(const OpenedFilm& film)
+{
+    return film.Address && !film.Context->pb && film.Context->duration == AV_NOPTS_VALUE;
+}
+
 std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
 {
+    const bool lacksTimes = film->Is("h264") || film->Is("hevc") || film->Is("vvc");
     if (film->Is("hls") || film->Is("dash"))
         return std::make_unique<FilmInPieces>(std::move(film));
     if (film->Is("swf") && !film->Address)
         return std::make_unique<SwfFilm>(std::move(film));
+    if (film->ComeInOrder && lacksTimes)
+        return std::make_unique<FilmWithoutTimes<ArrivingFilm>>(std::move(film));
+    if (lacksTimes)
+        return std::make_unique<FilmWithoutTimes<Container>>(std::move(film));
     if (film->ComeInOrder)
         return std::make_unique<ArrivingFilm>(std::move(film));
     if (film->Is("flv") && film->AreAtHand && !film->Address && film->Reader->CanSeek())
         return std::make_unique<FlvFilm>(std::move(film));
     if (!film->AreAtHand && (film->Is("mp3") || film->Is("aac")))
         return std::make_unique<DistantSound>(std::move(film));
+    if (IsRtspCamera(*film))
+        return std::make_unique<RtspCamera>(std::move(film));
+    if (film->Address && film->Is("mpjpeg"))
+        return std::make_unique<MjpegCamera>(std::move(film));
     return std::make_unique<Container>(std::move(film));
 }
 
@@ -190,9 +207,6 @@ bool Container::CanSeek() const
 
 bool Container::IsLive() const { return source->Address && !CanSeek() && !Duration(); }
 
-// Asked again, a recording would begin anew. It states which hours it holds, and libavformat makes some length of them.
-bool Container::IsCamera() const { return !context->pb && IsLive() && context->duration == AV_NOPTS_VALUE; }
-
 bool Container::CanReadAhead() const { return source->Address && Duration() > 0; }
 
 int64_t Container::ReadUpTo() const { return std::max<int64_t>(source->At, 1); }
@@ -243,29 +257,17 @@ PacketPtr Container::Read()
 
 PacketPtr Container::ReadNext()
 {
-    constexpr Time atOnce = 5 * millisecond;
-    constexpr std::chrono::seconds longestSilence { 10 };
     if (!ready.empty()) {
         PacketPtr packet = std::move(ready.front());
         ready.pop_front();
         return packet;
     }
     if (source->Servers)
-        source->Servers->WaitFor(IsCamera() ? longestSilence : OpenedFilm::ToGoOn);
+        source->Servers->WaitFor(OpenedFilm::ToGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
-    const Time asked = MachineTime();
     while ((error = ReadPacket(*packet)) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
-        if (context->use_wallclock_as_timestamps)
-            FollowLast(*packet, MachineTime() - asked < atOnce);
-        if (IsCamera() && IsOld(*packet) && MachineTime() - asked < atOnce) {
-            leastDelay.reset();
-            if (Reopen()) // some cameras refuse a second connection: better late than never
-                return ReadNext();
-        }
-        if (LacksTimes())
-            CountTime(*packet);
         furthestByte = std::max(furthestByte, packet->pos);
         auto& last = lastTime[size_t(packet->stream_index)];
         const bool isKnown = skipsKnown && last != AV_NOPTS_VALUE && packet->dts <= last;
@@ -273,42 +275,15 @@ PacketPtr Container::ReadNext()
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
             MendTimes(*packet);
-            if (source->ComeInOrder || LacksTimes())
+            if (source->ComeInOrder)
                 GuessDuration(TimeOf(*packet), packet->pos);
             if (NoteProgress(*packet))
                 return packet;
         }
         av_packet_unref(packet.get());
     }
-    if (IsCamera() && AskAgain())
-        return ReadNext();
     source->NoteEnd(error);
     return nullptr;
-}
-
-// It was sent while the net was down or the film stood, and has waited since. All that follows would be as late.
-bool Container::IsOld(const AVPacket& packet)
-{
-    constexpr Time longAgo = 5 * second;
-    const Time time = TimeOf(packet);
-    if (packet.stream_index != mainStream || time == noTime)
-        return false;
-    leastDelay = std::min(leastDelay.value_or(MachineTime() - time), MachineTime() - time);
-    return MachineTime() - time > *leastDelay + longAgo;
-}
-
-// A camera that was switched off and on begins anew. libavformat asks no RTSP server twice.
-bool Container::AskAgain()
-{
-    if (std::ranges::any_of(lastTime, [](int64_t time) { return time != AV_NOPTS_VALUE; })) // since it was asked last
-        givesUpAt = std::chrono::steady_clock::now() + OpenedFilm::ToGoOn;
-    source->Servers->WaitFor(std::chrono::ceil<std::chrono::seconds>(givesUpAt - std::chrono::steady_clock::now()));
-    leastDelay.reset();
-    while (source->Servers->Rest()) {
-        if (Reopen())
-            return true;
-    }
-    return false;
 }
 
 int Container::ReadPacket(AVPacket& packet)
@@ -339,57 +314,13 @@ void Container::GuessDuration(Time time, int64_t byte)
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
 }
 
-// Such pictures only follow each other, and libavformat can't go back to one.
-bool Container::LacksTimes() const { return source->Is("h264") || source->Is("hevc") || source->Is("vvc"); }
-
-void Container::CountTime(AVPacket& packet)
-{
-    packet.dts = std::exchange(nextCounted, nextCounted + packet.duration);
-    if (packet.flags & AV_PKT_FLAG_KEY && packet.pos >= 0)
-        marks[TimeOf(packet)] = { packet.pos, 0 };
-}
-
-// What a camera sent during a pause has waited. It hurries by: pictures of the same time would be left out. So would
-// those that come a little early, as their times are only counted in 25ths of a second.
-void Container::FollowLast(AVPacket& packet, bool hasWaited) const
-{
-    constexpr int mostEarly = 2; // a camera that sends faster mustn't fall behind
-    const int64_t last = lastTime[size_t(packet.stream_index)];
-    if (last == AV_NOPTS_VALUE || (!hasWaited && packet.dts > last))
-        return;
-    packet.pts = packet.dts = hasWaited || last - packet.dts < mostEarly ? last + packet.duration : last;
-}
-
-// What lies behind the last picture that was read is counted on the way there.
-bool Container::JumpToCounted(Time position)
-{
-    const AVRational unit = context->streams[mainStream]->time_base;
-    const auto goToMark = [&] {
-        const auto behind = marks.upper_bound(position);
-        const auto [time, mark] = behind == marks.begin() ? std::pair<const Time, Mark>() : *std::prev(behind);
-        nextCounted = av_rescale_q(time + StartTime(), graphTime, unit);
-        return av_seek_frame(context, -1, mark.Byte, AVSEEK_FLAG_BYTE) >= 0;
-    };
-    if (!goToMark())
-        return false;
-    if (marks.upper_bound(position) != marks.end())
-        return true;
-    const int64_t end = av_rescale_q(position + StartTime(), graphTime, unit);
-    for (const PacketPtr packet(av_packet_alloc()); nextCounted <= end && ReadPacket(*packet) >= 0;) {
-        CountTime(*packet);
-        av_packet_unref(packet.get());
-    }
-    ForgetEnd();
-    return goToMark();
-}
+bool Container::MayTimesJump() const { return context->iformat->flags & AVFMT_TS_DISCONT; }
 
 void Container::MendTimes(AVPacket& packet)
 {
     constexpr Time longestDelay = 60 * second; // from decoding to showing
     const int64_t stamp = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-    const bool mayJump =
-        IsCamera() || (context->iformat->flags & AVFMT_TS_DISCONT) || context->use_wallclock_as_timestamps;
-    if (!mayJump || stamp == AV_NOPTS_VALUE)
+    if (!MayTimesJump() || stamp == AV_NOPTS_VALUE)
         return;
     const AVStream& stream = *context->streams[packet.stream_index];
     const auto kind = stream.codecpar->codec_type;
@@ -439,8 +370,6 @@ void Container::ForgetRead()
 bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
-    if (LacksTimes())
-        return JumpToCounted(position);
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, context->streams[mainStream]->time_base);
     const bool isThere =
         av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0

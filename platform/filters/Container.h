@@ -3,11 +3,13 @@
 //
 // Most films are led to a place by their index, by their times or by the bytes of key frames that were read. Those that
 // need another way have a class of their own, which Open chooses:
-//   ArrivingFilm  from a server that gives no parts: as far as it has come
-//   DistantSound  MP3 and AAC on a server
-//   FilmInPieces  HLS and DASH
-//   FlvFilm       by the times of its tags
-//   SwfFilm       always from its start
+//   ArrivingFilm      from a server that gives no parts: as far as it has come
+//   DistantSound      MP3 and AAC on a server
+//   FilmInPieces      HLS and DASH
+//   FilmWithoutTimes  bare H.264, HEVC and VVC: by counted times
+//   FlvFilm           by the times of its tags
+//   SwfFilm           always from its start
+// Cameras have one too, since what they send may stop, or come late: RtspCamera, MjpegCamera.
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
@@ -86,51 +88,43 @@ protected:
     virtual void ForgetRead();                                         // before each jump
     virtual int ReadPacket(AVPacket& packet);                          // as av_read_frame
     virtual bool NoteProgress(const AVPacket&) { return true; }        // false: the packet has come before
+    virtual bool MayTimesJump() const;                                 // as those of broadcasts and joined files
 
     bool Reopen();
     PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come
-    std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
+    std::optional<Time> ReadToKeyFrame(Time from = noTime);
+    void ForgetEnd();
+    void GuessDuration(Time time, int64_t byte);
+
+    static constexpr Time noTime = std::numeric_limits<Time>::min();
 
     std::unique_ptr<OpenedFilm> source;
-    AVFormatContext* context;    // of the source
-    int mainStream = -1;         // the one that seeking goes by: of the selected ones, the film
-    std::deque<PacketPtr> ready; // read while seeking, given out first
-    TimeLine timeLine;           // of formats whose times may jump
-    bool hasCome = true;         // what was sought last
+    AVFormatContext* context;      // of the source
+    int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film
+    std::deque<PacketPtr> ready;   // read while seeking, given out first
+    std::vector<int64_t> lastTime; // for each stream, the dts that was read last
+    TimeLine timeLine;             // of formats whose times may jump
+    bool hasCome = true;           // what was sought last
 
 private:
-    bool IsCamera() const; // or a station, over RTSP
-    bool IsOld(const AVPacket& packet);
-    bool AskAgain();
-    void ForgetEnd();
     Time LastArrived(Time position);
     std::optional<Time> LookBack(Time latest, Time position);
     bool ListsUnreadSubtitles() const;
     bool GoToFirstByte();
-    bool LacksTimes() const;
-    void CountTime(AVPacket& packet);
-    void FollowLast(AVPacket& packet, bool hasWaited) const;
-    bool JumpToCounted(Time position);
     void MendTimes(AVPacket& packet);
-    void GuessDuration(Time time, int64_t byte);
     std::optional<Time> SeekLast(Time there, Time missing);
 
     QByteArray stationNews;
     QString streamTitle;
 
-    std::vector<int64_t> lastTime;                   // for each stream, the dts that was read last
-    std::chrono::steady_clock::time_point givesUpAt; // asking a camera again
-    std::optional<Time> leastDelay; // between the camera's clock and this machine's, since it was asked last
-    bool skipsKnown = false;        // after GoOn: drops what was given out before
-    int64_t furthestByte = 0;       // of the packets that were read
+    bool skipsKnown = false;  // after GoOn: drops what was given out before
+    int64_t furthestByte = 0; // of the packets that were read
     Time soughtPlace = 0;
     bool isShort = false; // no packet of that place has been read yet
     std::optional<bool> listsSubtitles;
     Time nextGuess = 3 * second; // at the length of what comes in order
 
-    int64_t nextCounted = 0; // of the stream, where the file has no times
-
-    // Where times have jumped, or there are none, they lead no seek: the key frames that were read do.
+    // Where times have jumped they lead no seek: the key frames that were read do.
     bool isPadded = false; // its sound has empty packets
     struct Mark {
         int64_t Byte = 0;
