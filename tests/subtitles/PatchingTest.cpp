@@ -277,6 +277,9 @@ TEST(Patching, ALineLastsUntilTheNextWhereAPauseWasTooShortToBeSeen)
     for (const auto& [change, savedSami, savedLyrics] : cases) {
         EXPECT_EQ(Shown(Patched(sami.toUtf8(), 0, change)), Shown(savedSami.toUtf8()));
         EXPECT_EQ(Shown(Patched(lyrics.toUtf8(), 0, change)), Shown(savedLyrics.toUtf8()));
+    }
+}
+
 // The first is inserted behind a caption, the second added in the midst of it.
 TEST(Patching, EmptyRowsTakeNobodysTime)
 {
