@@ -265,7 +265,8 @@ void TCaptionEditor::AddLine(int64_t at, bool isNext)
     FinishLetter();
     Edit([&] {
         const int from = int(std::clamp<int64_t>(at, start->minimum(), start->maximum()));
-        place = InsertLine(*track, place.Class, { .Start = from }, isNext ? place.Line : -1);
+        History.Do(track, { place },
+            [&] { place = InsertLine(*track, place.Class, { .Start = from }, isNext ? place.Line : -1); });
         ShowLine();
     });
     player.Playback->PausePlayback();
@@ -280,7 +281,11 @@ void TCaptionEditor::DeleteLine()
         return;
     Edit([this] {
         History.Do(track, { place }, [this] { RemoveLine(*track, place); });
-        place.Line -= place.Line >= 0 && !LineAt(*track, place);
+        const TCaptionLine* next = LineAt(*track, place);
+        if (!next && place.Line >= 0)
+            place.Line--;
+        else if (next && next->Text.isEmpty() && LineAt(*track, { place.Class, place.Line + 1 }))
+            place.Line++; // behind the pause that it left
         ShowLine();
     });
 }
