@@ -93,12 +93,14 @@ std::vector<TFileSpot> FindCharacters(const QString& written, QStringView shown)
         const QStringView piece = match.capturedView(), rest = shown.sliced(qsizetype(spots.size()));
         const bool isCode = piece.size() > 1 && (piece[0] == u'<' || piece[0] == u'{'),
                    isEntity = piece.size() > 1 && piece[0] == u'&';
-        if (rest.startsWith(piece))
-            spots.insert(spots.end(), size_t(piece.size()), spot);
-        else if (!rest.isEmpty() && (isEntity || (rest[0] == u'\r' && lineEnd.match(match.captured()).hasMatch())))
+        if (rest.startsWith(piece)) {
+            for (qsizetype i = 0; i < spot.Size; i++)
+                spots.push_back({ spot.At + i, 1 });
+        } else if (!rest.isEmpty() && (isEntity || (rest[0] == u'\r' && lineEnd.match(match.captured()).hasMatch()))) {
             spots.push_back(spot);
-        else if (!isCode && !piece.trimmed().isEmpty() && piece != u"/") // which makes a line of MicroDVD italic
+        } else if (!isCode && !piece.trimmed().isEmpty() && piece != u"/") { // which makes a line of MicroDVD italic
             return {};
+        }
     }
     return qsizetype(spots.size()) == shown.size() ? spots : std::vector<TFileSpot>();
 }

@@ -384,6 +384,7 @@ TEST(Patching, WhatIsNotShownStaysWithItsLine)
             "translated\n[00:03.00]and spoken\n" },
         { lyrics, remove("old"), "[00:03.00]an old word\n[00:03.00]translated\n", "" },
         { lyrics, replace("Oh", "Ah"), "Oh", "Ah" },
+        { "[00:01.00]{laughs}\n", replace("laughs", "sighs"), "laughs", "sighs" },
     };
     for (const auto& [file, change, from, to] : cases)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
