@@ -97,6 +97,31 @@ TEST_F(EditedTracks, ShowInPlaceOfTheLyricsInASongsTag)
     }
 }
 
+TEST_F(EditedTracks, CountPicturesAsBeforeWhenTheyComeBack)
+{
+    const QByteArray text = "{10}{50}old\n{100}{150}b\n";
+    const QString film = Film("counted/film.mkv", 30), file = Text("counted/film.sub", text);
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    const auto says = [&](const QString& words) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == words;
+    };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    SubtitleFrameRate = 10; // as if the film didn't say its own
+    bench.Subtitles->LoadSubtitleFile(file);
+    ASSERT_TRUE(bench.Until([&] { return says("old"); }));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
+    edited.emplace(bench.Player);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
+    TTrackSaving(bench.Player).IntoItsFile();
+    EXPECT_TRUE(bench.Until([&] { return ReadFile(file) == QByteArray(text).replace("old", "new"); }));
+}
+
 TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
 {
     const QString film = Film("edited/film.mkv", 30);
