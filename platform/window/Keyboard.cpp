@@ -2,6 +2,7 @@
 
 #include "platform/threads/Post.h"
 
+#include <QAbstractNativeEventFilter>
 #include <QKeyEvent>
 #include <QSocketNotifier>
 
@@ -11,6 +12,7 @@
 
 #include <X11/XF86keysym.h>
 #include <X11/XKBlib.h>
+#include <X11/extensions/XKBproto.h>
 #include <X11/extensions/XTest.h>
 #include <X11/keysym.h>
 
@@ -33,6 +35,8 @@ public:
     }
     ~Layout() { XkbFreeKeyboard(map, 0, True); }
     Layout(const Layout&) = delete;
+
+    void Choose(int newGroup) { group = newGroup; } // of several layouts between which a person switches
 
     int SignOf(int code) const // 0: it has none
     {
@@ -101,6 +105,34 @@ private:
     int group = 0;
 };
 
+// The toolkit's connection hears when the keys change, also because somebody types on another keyboard. To ask for each
+// letter would mean to wait for all the pictures that are on their way over a slow line.
+class KnownLayout : QAbstractNativeEventFilter {
+public:
+    explicit KnownLayout(Display* server)
+        : server(server)
+    {
+        XkbQueryExtension(server, nullptr, &keyboardNews, nullptr, nullptr, nullptr);
+        qApp->installNativeEventFilter(this);
+    }
+
+    Layout& Now() { return layout ? *layout : layout.emplace(server); }
+
+private:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        const auto* news = static_cast<const xkbAnyEvent*>(message);
+        if (news->type == MappingNotify
+            || (news->type == keyboardNews && (news->xkbType == XkbNewKeyboardNotify || news->xkbType == XkbMapNotify)))
+            layout.reset();
+        return false;
+    }
+
+    Display* server;
+    int keyboardNews = 0; // the server's number for them
+    std::optional<Layout> layout;
+};
+
 using Connection = std::unique_ptr<Display, decltype(&XCloseDisplay)>; // closing it sends what waits
 
 Connection Connect() { return { XOpenDisplay(nullptr), XCloseDisplay }; }
@@ -123,7 +155,10 @@ QKeyCombination PlainKeyOf(const QKeyEvent& event)
         event.nativeModifiers() & Mod5Mask && key < 128 && usLayout.find(char(key)) != usLayout.npos;
     if (!display || hasName || isThirdSign || !event.nativeScanCode() || event.modifiers().testFlag(Qt::KeypadModifier))
         return event.keyCombination();
-    return QKeyCombination(event.modifiers(), Qt::Key(Layout(display).SignOf(int(event.nativeScanCode()))));
+    static KnownLayout known(display);
+    Layout& layout = known.Now();
+    layout.Choose(XkbGroupForCoreState(event.nativeModifiers()));
+    return QKeyCombination(event.modifiers(), Qt::Key(layout.SignOf(int(event.nativeScanCode()))));
 }
 
 // ---- hot keys -------------------------------------------------------------------------------------
