@@ -27,6 +27,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "platform/window/ManagerHabits.h"
 #include "platform/window/WindowManager.h"
 #include "playlist/Albums.h"
 #include "playlist/PlayListOptions.h"

@@ -1,6 +1,7 @@
 #include "widgets/FrontWindow.h"
 
 #include "platform/threads/Post.h"
+#include "platform/window/ManagerHabits.h"
 #include "platform/window/WindowManager.h"
 
 #include <QApplication>

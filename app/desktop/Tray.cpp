@@ -1,5 +1,6 @@
 #include "app/desktop/Tray.h"
 
+#include "platform/window/ManagerHabits.h"
 #include "platform/window/WindowManager.h"
 #include "skin/window/WindowOptions.h"
 #include "widgets/Look.h"

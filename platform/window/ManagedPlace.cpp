@@ -1,6 +1,6 @@
 #include "platform/window/ManagedPlace.h"
 
-#include "platform/window/WindowProperty.h"
+#include "platform/window/ManagerRequests.h"
 
 #include <QMoveEvent>
 #include <QResizeEvent>
@@ -8,19 +8,9 @@
 #include <QWidget>
 #include <QWindow>
 
-#include <algorithm>
 #include <utility>
 
 #include "platform/window/X11.h"
-
-static bool ManagerKnows(const char* state)
-{
-    Display* server = ServerConnection();
-    if (!server)
-        return true;
-    const auto known = WindowProperty(server, DefaultRootWindow(server), "_NET_SUPPORTED");
-    return std::ranges::count(known, XInternAtom(server, state, False)) > 0;
-}
 
 void ManagedPlace::Check()
 {
@@ -35,7 +25,7 @@ void ManagedPlace::Check()
 void ManagedPlace::FillMonitor()
 {
     const bool isFull = largeState & Qt::WindowFullScreen;
-    if (!ManagerKnows(isFull ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_MAXIMIZED_VERT")) {
+    if (ServerConnection() && !ManagerKnows(isFull ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_MAXIMIZED_VERT")) {
         const QScreen& monitor = *window.screen();
         window.windowHandle()->setGeometry(isFull ? monitor.geometry() : monitor.availableGeometry());
     }

@@ -1,12 +1,10 @@
 #include "platform/window/WindowManager.h"
 
+#include "platform/window/ManagerHabits.h"
+#include "platform/window/ManagerRequests.h"
 #include "platform/window/WindowProperty.h"
 
-#include <QDeadlineTimer>
-#include <QEvent>
 #include <QScreen>
-#include <QThread>
-#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -18,42 +16,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 
-// https://specifications.freedesktop.org/wm-spec/latest/
-
 namespace {
-
-constexpr long asPager = 2; // a program that asks for itself may be refused
-
-void Ask(Window window, const char* request, long first, const char* second = nullptr)
-{
-    Display* display = ServerConnection();
-    if (!display)
-        return;
-    XEvent event {};
-    event.xclient.type = ClientMessage;
-    event.xclient.window = window;
-    event.xclient.message_type = XInternAtom(display, request, False);
-    event.xclient.format = 32;
-    event.xclient.data.l[0] = first;
-    event.xclient.data.l[1] = second ? long(XInternAtom(display, second, False)) : 0;
-    XSendEvent(display, DefaultRootWindow(display), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
-    XFlush(display);
-}
-
-void Ask(const QWidget& window, const char* request, long first, const char* second = nullptr)
-{
-    Ask(window.winId(), request, first, second);
-}
-
-bool IsSupported(const char* request)
-{
-    Display* display = ServerConnection();
-    return display
-        && std::ranges::count(WindowProperty(display, DefaultRootWindow(display), "_NET_SUPPORTED"),
-            XInternAtom(display, request, False));
-}
-
-bool IsGnome() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"GNOME"); }
 
 // Names are read when the window appears.
 void Describe(QWidget& window, const char* property, std::initializer_list<const char*> names)
@@ -106,9 +69,7 @@ QRect WithoutPanels(Display* display, const QRect& monitor)
     const Window root = DefaultRootWindow(display);
     XWindowAttributes all {};
     XGetWindowAttributes(display, root, &all);
-    QRect room = monitor;
-    if (const auto area = WindowProperty(display, root, "_NET_WORKAREA"); IsGnome() && area.size() >= 4)
-        room &= QRect(int(area[0]), int(area[1]), int(area[2]), int(area[3])); // its own panel is no window
+    QRect room = WithoutShellPanel(monitor);
     for (const Window id : WindowProperty(display, root, "_NET_CLIENT_LIST")) {
         const auto strut = WindowProperty(display, id, "_NET_WM_STRUT_PARTIAL");
         if (strut.size() < Count)
@@ -147,117 +108,13 @@ void TellToolsOf(const QWidget& owner, bool isThere)
         }
         XSetTransientForHint(display, tool->winId(), owner.winId());
         if (QWidget* window = QWidget::find(tool->winId()); window && !workspace.empty())
-            Ask(*window, "_NET_WM_DESKTOP", long(workspace[0]));
+            AskManager(*window, "_NET_WM_DESKTOP", long(workspace[0]));
     }
-}
-
-// Motif's hints: which of their numbers count, what the manager may do, how it decorates. Closing goes and comes too:
-// GNOME wouldn't tell other programs that only maximising is back.
-void TellIfMaximisable(QWidget& window, bool is)
-{
-    if (!IsGnome())
-        return;
-    enum { Counts, Functions, Numbers = 5 };
-    constexpr unsigned long functionsCount = 1, all = 1, resizeMoveMinimise = 2 | 4 | 8;
-    const WId id = window.winId();
-    Display* display = ServerConnection();
-    if (!display)
-        return;
-    auto hints = WindowProperty(display, id, "_MOTIF_WM_HINTS");
-    hints.resize(Numbers);
-    hints[Counts] |= functionsCount;
-    hints[Functions] = is ? all : resizeMoveMinimise;
-    const Atom name = XInternAtom(display, "_MOTIF_WM_HINTS", False);
-    XChangeProperty(display, id, name, name, 32, PropModeReplace, reinterpret_cast<const unsigned char*>(hints.data()),
-        int(hints.size()));
-    XFlush(display);
-}
-
-// GNOME fades in whatever appears until it is solid, and only then listens how solid it should be.
-void TellOpacityAgain(QWidget& window)
-{
-    constexpr int fadesFor = 600; // ms, at most
-    QTimer::singleShot(fadesFor, &window, [&window] {
-        constexpr const char* name = "_NET_WM_WINDOW_OPACITY";
-        const WId id = window.winId();
-        Display* display = ServerConnection();
-        const auto opacity = display ? WindowProperty(display, id, name) : std::vector<unsigned long>();
-        if (opacity.empty())
-            return;
-        XChangeProperty(display, id, XInternAtom(display, name, False), XA_CARDINAL, 32, PropModeReplace,
-            reinterpret_cast<const unsigned char*>(opacity.data()), int(opacity.size()));
-        XFlush(display);
-    });
-}
-
-// By then the window manager has found a place for the window.
-class OnceSeen : public QObject {
-public:
-    OnceSeen(QWidget& window, void (*follows)(QWidget&))
-        : QObject(&window)
-        , window(window)
-        , follows(follows)
-    {
-        window.windowHandle()->installEventFilter(this);
-    }
-
-private:
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        if (event->type() == QEvent::Expose && window.windowHandle()->isExposed()) {
-            follows(window);
-            deleteLater();
-        }
-        return false;
-    }
-
-    QWidget& window;
-    void (*follows)(QWidget&);
-};
-
-// None: a program without X has the keyboard, or nobody. Nothing: there is no window manager.
-std::vector<unsigned long> ActiveWindow()
-{
-    Display* display = ServerConnection();
-    return display ? WindowProperty(display, DefaultRootWindow(display), "_NET_ACTIVE_WINDOW")
-                   : std::vector<unsigned long>();
 }
 
 } // namespace
 
-bool IsCinnamon() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"Cinnamon"); }
-
-bool IsMate() { return qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"MATE"); }
-
-void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
-
-void EndFullScreenFirst(QWidget& window)
-{
-    if (IsGnome())
-        Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_FULLSCREEN");
-}
-
-void LeaveKeysWhile(const QWidget& window, const std::function<void()>& fillsScreen)
-{
-    const bool takesKeys = window.isVisible() && IsSupported("_OB_VERSION");
-    const auto active = takesKeys ? ActiveWindow() : std::vector<unsigned long>();
-    fillsScreen();
-    if (!active.empty() && active[0] != None && !QWidget::find(active[0]))
-        Ask(active[0], "_NET_ACTIVE_WINDOW", asPager);
-}
-
-void KeepLooksAsItAppears(QWidget& window)
-{
-    if (!IsGnome())
-        return;
-    TellIfMaximisable(window, window.isMaximized() || window.isFullScreen());
-    new OnceSeen(window, [](QWidget& seen) {
-        TellIfMaximisable(seen, true);
-        TellOpacityAgain(seen);
-    });
-}
-
-void AllowMaximising(QWidget& window) { TellIfMaximisable(window, true); }
+void KeepAbove(QWidget& window, bool on) { AskManager(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
 void BringToFront(QWidget& window)
 {
@@ -267,7 +124,7 @@ void BringToFront(QWidget& window)
     if (wasHidden)
         TellToolsOf(window, true);
     window.raise();
-    Ask(window, "_NET_ACTIVE_WINDOW", asPager);
+    AskManager(window, "_NET_ACTIVE_WINDOW", asPager);
 }
 
 // Where the window is to be seen. Nothing: it is there.
@@ -291,7 +148,7 @@ bool BringToWorkspace(QWidget& window)
     const auto seen = WorkspaceToReach(window);
     if (!seen)
         return false;
-    Ask(window, "_NET_WM_DESKTOP", *seen);
+    AskManager(window, "_NET_WM_DESKTOP", *seen);
     TellToolsOf(window, true);
     return true;
 }
@@ -299,34 +156,6 @@ bool BringToWorkspace(QWidget& window)
 // They belong to it again as soon as it comes to the front. Some window managers forget that when it is hidden, and
 // only listen to what is new.
 void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
-
-// The toolkit takes a window that is hidden with its owner for a minimised one, and wouldn't ask.
-void MinimiseToolsOf(const QWidget& owner)
-{
-    Display* display = IsCinnamon() || IsMate() ? ServerConnection() : nullptr;
-    for (QWindow* tool : QGuiApplication::topLevelWindows()) {
-        if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
-            XIconifyWindow(display, tool->winId(), DefaultScreen(display));
-    }
-}
-
-// The first key or click in a window makes the toolkit add a helper window, which GNOME 43 asks for news. If that has
-// been destroyed by then, GNOME ends, and all programs with it. So GNOME has to be done with the window first.
-void HideForGood(QWidget& window)
-{
-    constexpr int longest = 100; // ms
-    Display* display = ServerConnection();
-    const WId id = window.internalWinId();
-    if (!display || !id || !IsGnome())
-        return;
-    window.hide();
-    const auto isManaged = [&] {
-        const auto state = WindowProperty(display, id, "WM_STATE");
-        return !state.empty() && state[0] != WithdrawnState;
-    };
-    for (const QDeadlineTimer end(longest); isManaged() && !end.hasExpired();)
-        QThread::msleep(1);
-}
 
 void PlaceHidden(QWidget& window, const QRect& place)
 {
@@ -359,8 +188,7 @@ void StayBesideOwner(QWidget& window)
 {
     Describe(window, "_NET_WM_WINDOW_TYPE", { "_NET_WM_WINDOW_TYPE_DIALOG" });
     Describe(window, "_NET_WM_STATE", { "_NET_WM_STATE_SKIP_TASKBAR", "_KDE_NET_WM_STATE_SKIP_SWITCHER" });
-    if (IsGnome())
-        new OnceSeen(window, TellOpacityAgain);
+    KeepOpacityAsItAppears(window);
 }
 
 void ShowWindow(QWidget& window, bool takesKeyboard)
@@ -371,15 +199,15 @@ void ShowWindow(QWidget& window, bool takesKeyboard)
     // The manager gives it the keys by itself. When asked for them, i3 ends full screen.
     const QWidget* owner = window.parentWidget();
     const bool isGivenThem =
-        window.isHidden() && owner && owner->window()->isFullScreen() && IsSupported("_NET_ACTIVE_WINDOW");
+        window.isHidden() && owner && owner->window()->isFullScreen() && ManagerKnows("_NET_ACTIVE_WINDOW");
     window.show();
     if (!takesKeyboard) // some take it for a window that was refused the keyboard
-        Ask(window, "_NET_WM_STATE", false, "_NET_WM_STATE_DEMANDS_ATTENTION");
+        AskManager(window, "_NET_WM_STATE", false, "_NET_WM_STATE_DEMANDS_ATTENTION");
     else if (!isGivenThem)
         window.activateWindow();
 }
 
-void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }
+void RaiseInLayer(QWidget& window) { AskManager(window, "_NET_RESTACK_WINDOW", asPager); }
 
 bool IsAnotherProgramActive()
 {
@@ -482,7 +310,7 @@ bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)
         return handle && (edges ? handle->startSystemResize(edges) : handle->startSystemMove());
     }
     constexpr const char* request = "_NET_WM_MOVERESIZE";
-    if (!IsSupported(request))
+    if (!ManagerKnows(request))
         return false;
     constexpr long move = 8, directions[3][3] = { { 0, 1, 2 }, { 7, move, 3 }, { 6, 5, 4 } }; // from the top left
     const int row = 1 - edges.testFlag(Qt::TopEdge) + edges.testFlag(Qt::BottomEdge);

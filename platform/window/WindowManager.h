@@ -1,42 +1,24 @@
-// What only the window manager can do to a window that is on the screen.
+// What only the window manager can do to a window that is on the screen. What some of them need beside it stands in
+// ManagerHabits.h.
 #pragma once
 
 #include <QList>
 #include <QRect>
 
-#include <functional>
 #include <optional>
 
 class QScreen;
 class QWidget;
-
-bool IsCinnamon(); // which treats windows beside the main one in ways of its own, as MATE does some
-bool IsMate();
 
 void KeepAbove(QWidget& window, bool on);       // other windows
 void BringToFront(QWidget& window);             // and give it the keyboard, also when another program had it
 bool BringToWorkspace(QWidget& window);         // that is seen. False: it is there
 bool IsOnOtherWorkspace(const QWidget& window); // some window managers call it minimised there
 void ShowWindow(QWidget& window, bool takesKeyboard);
-void ReleaseToolsOf(const QWidget& owner);  // which is hidden, until it is brought to the front
-void MinimiseToolsOf(const QWidget& owner); // elsewhere than on Cinnamon and MATE it does nothing
-void HideForGood(QWidget& window);          // before it is destroyed; elsewhere than on GNOME it does nothing
-
-// For a maximised window, before the toolkit is told to: it would take both away and maximise again, in an order in
-// which GNOME forgets the place from before. Elsewhere it does nothing.
-void EndFullScreenFirst(QWidget& window);
-
-// Openbox gives the keys to whatever becomes full screen. When nobody asked for that, a person may be typing in another
-// program, which keeps them then. Elsewhere it only does what it is given.
-void LeaveKeysWhile(const QWidget& window, const std::function<void()>& fillsScreen);
+void ReleaseToolsOf(const QWidget& owner); // which is hidden, until it is brought to the front
 
 // One in the tray, which the toolkit would bring back. KWin maximises whatever appears as large as the screen.
 void PlaceHidden(QWidget& window, const QRect& place);
-
-// Before it is shown. GNOME maximises whatever appears on most of the screen, unless that can't be maximised, and shows
-// it solid. Who wants it maximised before it is seen has to allow that first. Elsewhere both do nothing.
-void KeepLooksAsItAppears(QWidget& window);
-void AllowMaximising(QWidget& window);
 
 bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed
 

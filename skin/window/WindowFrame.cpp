@@ -11,6 +11,7 @@
 #include "engine/visual/Visualization.h"
 #include "platform/threads/Post.h"
 #include "platform/window/DisplayMode.h"
+#include "platform/window/ManagerHabits.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
 #include "platform/window/WindowManager.h"
