@@ -6,6 +6,7 @@
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/CodePage.h"
+#include "platform/text/Log.h"
 
 #include <algorithm>
 
@@ -595,6 +596,8 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
             (void)pin.DeliverEndOfStream();
             return;
         }
+        if (const auto start = isFirst ? packet.Start() : std::nullopt)
+            Log("First packet of ", pin.name, ", from the place that was sought: ", InSeconds(*start - segment), " s");
         if (!DeliverPacket(pin, std::move(packet), isFirst))
             break;
     }
