@@ -51,10 +51,11 @@ TVideoCodecChoice TFFVideoCodec::Choose(const MediaType& type) const
     return ChooseVideoCodec(type, { options, isReserve, Input().IsConnected() });
 }
 
-std::unique_ptr<PictureCodec> TFFVideoCodec::OpenCodec(const MediaType& type, const AVCodecParameters& track)
+std::unique_ptr<PictureCodec> TFFVideoCodec::OpenCodec(
+    const MediaType& type, const AVCodecParameters& track, int threads)
 {
     const TVideoCodecChoice choice = Choose(type);
-    auto codec = choice.CodecId ? OpenVideoCodec(choice, { choice.CodecId, type, track, decoding }) : nullptr;
+    auto codec = choice.CodecId ? OpenVideoCodec(choice, { choice.CodecId, type, track, decoding, threads }) : nullptr;
     if (!codec)
         return nullptr;
     canDeinterlace = dynamic_cast<const TLibMP2Codec*>(codec.get()) != nullptr;

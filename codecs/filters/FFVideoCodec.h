@@ -44,7 +44,8 @@ public:
 
 protected:
     bool AcceptsInput(const MediaType& type) const override { return Choose(type).CodecId != 0; }
-    std::unique_ptr<PictureCodec> OpenCodec(const MediaType& type, const AVCodecParameters& track) override;
+    std::unique_ptr<PictureCodec> OpenCodec(
+        const MediaType& type, const AVCodecParameters& track, int threads) override;
     QByteArray PaletteFor(const AVCodecParameters& track) const override;
     std::vector<Guid> Layouts() const override;
     bool GivesAnyLayout() const override;

@@ -72,6 +72,7 @@ struct TVideoStream {
     const MediaType& Type;
     const AVCodecParameters& Track; // the same as FFmpeg has it
     const TDecoderOptions& Options; // outlive the decoder
+    int Threads;
 };
 
 class TBaseVideoCodec : public PictureCodec {

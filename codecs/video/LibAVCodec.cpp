@@ -48,7 +48,7 @@ void Adjust(AVCodecContext& context, int codecId, const TDecoderOptions& options
 
 bool TLibAVCodec::Open(const TVideoStream& stream)
 {
-    return codec.Open(stream.Track, ThreadsFor(stream.Type),
+    return codec.Open(stream.Track, stream.Threads,
         [&](AVCodecContext& context) { Adjust(context, stream.CodecId, stream.Options); });
 }
 

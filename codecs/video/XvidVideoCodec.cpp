@@ -130,7 +130,7 @@ bool TXvidVideoCodec::Open(const TVideoStream& stream)
     create.width = track.width;
     create.height = track.height;
     create.fourcc = int(track.codec_tag);
-    create.num_threads = ThreadsFor(stream.Type);
+    create.num_threads = stream.Threads;
     if (state->Library.xvid_decore(nullptr, XVID_DEC_CREATE, &create, nullptr) < 0)
         return false;
     state->Decoder = create.handle;

@@ -6,6 +6,8 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <numeric>
+#include <span>
 
 namespace {
 
@@ -83,6 +85,54 @@ bool HasUsableAlpha(AVCodecID codec)
     return std::ranges::find(drawn, codec) != std::end(drawn);
 }
 
+// Of one unit of a packet: a slice of a picture that no other needs, or what goes with it.
+// https://www.itu.int/rec/T-REC-H.264 and https://www.itu.int/rec/T-REC-H.265, table 7-1
+bool IsUnneeded(AVCodecID codec, uint8_t header)
+{
+    if (codec == AV_CODEC_ID_H264) {
+        constexpr int lastSlice = 5, message = 6, delimiter = 9, filler = 12;
+        const int kind = header & 0x1F;
+        const bool isReference = header & 0x60;
+        return kind <= lastSlice ? !isReference : kind == message || kind == delimiter || kind == filler;
+    }
+    constexpr int lastOrdinarySlice = 15, delimiter = 35, filler = 38; // messages may hold captions for the next one
+    const int kind = header >> 1 & 0x3F;
+    return kind <= lastOrdinarySlice ? kind % 2 == 0 : kind == delimiter || kind == filler;
+}
+
+// Units have their length before them, or else a start code.
+bool IsUnneeded(const AVCodecContext& codec, const AVPacket& packet)
+{
+    if (codec.codec_id != AV_CODEC_ID_H264 && codec.codec_id != AV_CODEC_ID_HEVC)
+        return false;
+    const std::span extra(codec.extradata, size_t(codec.extradata_size));
+    const size_t sizeAt = codec.codec_id == AV_CODEC_ID_H264 ? 4 : 21;
+    const bool hasLengths = extra.size() > sizeAt && (extra[0] || extra[1] || extra[2] > 1);
+    const uint8_t* at = packet.data;
+    const uint8_t* const end = at + packet.size;
+    if (hasLengths) {
+        const int lengthSize = (extra[sizeAt] & 3) + 1;
+        while (end - at > lengthSize) {
+            const ptrdiff_t length = std::accumulate(
+                at, at + lengthSize, ptrdiff_t(0), [](auto sum, uint8_t byte) { return sum << 8 | byte; });
+            at += lengthSize;
+            if (length < 1 || length > end - at || !IsUnneeded(codec.codec_id, *at))
+                return false;
+            at += length;
+        }
+        return packet.size > 0 && at == end;
+    }
+    constexpr uint8_t startCode[] = { 0, 0, 1 };
+    bool isFound = false;
+    while (end - (at = std::search(at, end, std::begin(startCode), std::end(startCode))) > std::ssize(startCode)) {
+        at += std::size(startCode);
+        if (!IsUnneeded(codec.codec_id, *at))
+            return false;
+        isFound = true;
+    }
+    return isFound;
+}
+
 } // namespace
 
 bool LibavPictureCodec::Open(
@@ -94,6 +144,9 @@ bool LibavPictureCodec::Open(
 
 bool LibavPictureCodec::Send(const AVPacket* packet)
 {
+    // The decoder would leave it out too, but each packet takes a thread's turn there.
+    if (packet && codec->skip_frame == AVDISCARD_NONREF && IsUnneeded(*codec, *packet))
+        return true;
     if (packet)
         codec->pkt_timebase = packet->time_base;
     return avcodec_send_packet(codec.get(), packet) != AVERROR(EAGAIN); // what is broken is passed over
@@ -117,11 +170,20 @@ FramePtr LibavPictureCodec::Take()
     return nullptr;
 }
 
-int ThreadsFor(const MediaType& type)
+int ThreadsFor(const MediaType& type, AVCodecID codec, bool canSeek)
 {
-    constexpr double pixelsOfOne = 60e6; // that a slow processor decodes in a second
+    constexpr double least = 3, most = 16;
+    constexpr double pixelsInTime = 60e6;  // that a thread of a slow processor decodes in a second
+    constexpr double pixelsInSeek = 150e3; // of a picture, for each further thread; small ones are there at once
     const QSize size = PictureSizeOf(type);
+    const double pixels = double(size.width()) * size.height();
     const Time frameTime = FrameTimeOf(type) > 0 ? FrameTimeOf(type) : second / 60;
-    const double pixels = double(size.width()) * size.height() * second / double(frameTime);
-    return int(std::min(3 + pixels / pixelsOfOne, double(av_cpu_count() + 1)));
+    const double processors = av_cpu_count();
+    double threads = least + pixels * second / double(frameTime) / pixelsInTime;
+    const AVCodecDescriptor* about = avcodec_descriptor_get(codec);
+    if (canSeek && about && !(about->props & AV_CODEC_PROP_INTRA_ONLY)) {
+        // Pictures wait for parts of those before them, so more would only take memory.
+        threads = std::max(threads, std::min(least + pixels / pixelsInSeek, processors * 3 / 4));
+    }
+    return int(std::min({ threads, processors + 1, most }));
 }

@@ -41,5 +41,6 @@ private:
     CodecPtr codec;
 };
 
-// Each thread makes the first picture come a little later, so there are only as many as the film may need.
-int ThreadsFor(const MediaType& type);
+// As many as help, since each keeps a picture back and needs memory. What is sent now is only to be decoded in time. In
+// a film that can be sought, a seek decodes all that lies between the key frame and the asked-for picture.
+int ThreadsFor(const MediaType& type, AVCodecID codec, bool canSeek);

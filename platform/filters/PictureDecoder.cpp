@@ -2,6 +2,7 @@
 
 #include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
+#include "platform/graph/Roles.h"
 #include "platform/text/Log.h"
 
 #include <algorithm>
@@ -61,16 +62,26 @@ bool PictureDecoder::AcceptsInput(const MediaType& type) const
     return type.major == MEDIATYPE_Video && HasDecoder(type);
 }
 
-std::unique_ptr<PictureCodec> PictureDecoder::OpenCodec(const MediaType& type, const AVCodecParameters& track)
+Result PictureDecoder::CheckConnect(Pin& pin, Pin& other)
+{
+    if (&pin == &Input()) {
+        const auto seeking = Query<IMediaSeeking>(&other);
+        canSeek = seeking && seeking->Capabilities() & AM_SEEKING_CanSeekAbsolute;
+    }
+    return S_OK;
+}
+
+std::unique_ptr<PictureCodec> PictureDecoder::OpenCodec(const MediaType&, const AVCodecParameters& track, int threads)
 {
     auto opened = std::make_unique<LibavPictureCodec>();
-    return opened->Open(track, ThreadsFor(type)) ? std::move(opened) : nullptr;
+    return opened->Open(track, threads) ? std::move(opened) : nullptr;
 }
 
 Result PictureDecoder::SetInputType(const MediaType& type)
 {
     const auto track = ParametersOf(type);
-    std::unique_ptr<PictureCodec> opened = track ? OpenCodec(type, *track) : nullptr;
+    std::unique_ptr<PictureCodec> opened =
+        track ? OpenCodec(type, *track, ThreadsFor(type, track->codec_id, canSeek)) : nullptr;
     if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
     if (codec && GetState() != State::Stopped)

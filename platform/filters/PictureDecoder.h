@@ -25,6 +25,7 @@ protected:
     bool AcceptsInput(const MediaType& type) const override;
     std::vector<MediaType> OutputTypes() const override;
     bool AcceptsOutput(const MediaType& type) const override;
+    Result CheckConnect(Pin& pin, Pin& other) override;
     Result SetInputType(const MediaType& type) override;
     std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
     void Disconnected(Pin& pin) override;
@@ -34,7 +35,8 @@ protected:
     void Lateness(Time by) override;
 
     // For decoders that choose among codecs and layouts.
-    virtual std::unique_ptr<PictureCodec> OpenCodec(const MediaType& type, const AVCodecParameters& track); // or null
+    virtual std::unique_ptr<PictureCodec> OpenCodec( // or null
+        const MediaType& type, const AVCodecParameters& track, int threads);
     virtual QByteArray PaletteFor(const AVCodecParameters& track) const { return PaletteOf(track); }
     PictureCodec* Codec() const { return codec.get(); }
     virtual std::vector<Guid> Layouts() const;           // the published ones that it offers, best first
@@ -54,6 +56,8 @@ private:
     MediaType TypeFor(const Guid& subtype, const AVFrame& frame) const;
     MediaType TypeFor(const Guid& subtype, QSize size, QSize aspect, const Colour& colour) const;
     bool Convert(const AVFrame& frame, Sample& sample, const MediaType& type);
+
+    bool canSeek = false; // fixed while it is connected
 
     // Streaming thread, or with the stream stopped.
     std::unique_ptr<PictureCodec> codec;

@@ -5,7 +5,7 @@
 
 namespace {
 
-std::vector<FramePtr> PicturesOf(const QString& file)
+std::vector<FramePtr> PicturesOf(const QString& file, bool areAllNeeded = true)
 {
     const auto reader = std::make_shared<FileReader>();
     EXPECT_EQ(reader->Load(file), S_OK);
@@ -15,6 +15,7 @@ std::vector<FramePtr> PicturesOf(const QString& file)
     LibavPictureCodec codec;
     if (!container || !codec.Open(*container->Streams()[0]->codecpar, 8))
         return pictures;
+    codec.LeaveOutUnneeded(!areAllNeeded);
     for (PacketPtr packet = container->Read();; packet = container->Read()) {
         for (bool isSent = false; !isSent;) {
             isSent = codec.Send(packet.get());
@@ -69,5 +70,28 @@ TEST(PictureCodec, WhatIsTransparentIsBlack)
         EXPECT_NEAR(ValueAt(*pictures[0], 16), film.transparent, 3);
         EXPECT_NEAR(ValueAt(*pictures[0], 48), film.half, 3);
         EXPECT_GE(ValueAt(*pictures[0], 80), 232);
+    }
+}
+
+TEST(PictureCodec, LeavesOutNoPictureThatAnotherNeeds)
+{
+    const struct {
+        const char* name;
+        const char* codec;
+    } films[] = {
+        { "unneeded-h264.mkv", "libx264 -bf 3" },
+        { "unneeded-h264.ts", "libx264 -bf 3 -x264-params aud=1" },
+        { "unneeded-fields.mkv", "libx264 -bf 3 -flags +ildct+ilme" },
+        { "unneeded-h265.mp4", "libx265 -x265-params log-level=error" },
+        { "unneeded-h265.ts", "libx265 -x265-params log-level=error" },
+    };
+    for (const auto& film : films) {
+        SCOPED_TRACE(film.name);
+        const QString file =
+            Media(film.name, QByteArray("-f lavfi -i testsrc2=s=352x256:r=25:d=2 -pix_fmt yuv420p -c:v ") + film.codec);
+        const QByteArray needed = Shell("ffprobe -v error -count_frames -skip_frame noref -select_streams v"
+                                        " -show_entries stream=nb_read_frames -of csv=p=0 '"
+            + file + "'");
+        EXPECT_EQ(PicturesOf(file, false).size(), needed.split('\n')[0].toULongLong());
     }
 }
