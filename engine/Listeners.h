@@ -19,11 +19,12 @@ public:
     TPlayerListener& operator=(const TPlayerListener&) = delete;
 
     // The life of an item.
-    virtual void ItemOpened() { }                       // its graph is complete, and runs next
-    virtual void Seeks(Time /*position*/) { }           // before the graph hears of it; in the file, not the range
-    virtual void ItemEnded() { }                        // it was played to its end; it is still open
-    virtual void ItemCloses() { }                       // it still plays
-    virtual void BecameIdle(bool /*restoreWindow*/) { } // nothing is open; `restoreWindow`: leave full screen too
+    virtual void ItemOpened() { }                            // its graph is complete, and runs next
+    virtual void Seeks(Time /*position*/) { }                // before the graph hears of it; in the file, not the range
+    virtual void StepsOn(Time position) { Seeks(position); } // to the next picture, while paused
+    virtual void ItemEnded() { }                             // it was played to its end; it is still open
+    virtual void ItemCloses() { }                            // it still plays
+    virtual void BecameIdle(bool /*restoreWindow*/) { }      // nothing is open; `restoreWindow`: leave full screen too
 
     // Changes.
     virtual void PictureChanged() { }                               // its size or shape is another one

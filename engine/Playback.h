@@ -120,6 +120,7 @@ private:
     using TKeyFrame = std::vector<Time>::const_iterator;
     TKeyFrame KeyFrameFor(Time position, const TSeeking& how) const; // keyFrames.end(): the seek is exact
     void MoveToKeyFrame(TKeyFrame frame, bool isForward);
+    void LeavePlace();                                                                  // forgets what belongs to it
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void CheckPlace();
     void GiveUpExactness();

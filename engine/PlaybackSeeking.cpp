@@ -25,12 +25,19 @@ constexpr int mostFrames = 3;      // that wait to be stepped while a key is hel
 
 } // namespace
 
-void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
+void TPlayback::LeavePlace()
 {
     hasEnded = WasSeen = false;
     lastSeekTarget.reset();
+    wantedPlace.reset();
     exactTimer.stop();
-    wantedPlace = how == FilterGraph::SeekTo::Exactly ? std::optional(position) : std::nullopt;
+}
+
+void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
+{
+    LeavePlace();
+    if (how == FilterGraph::SeekTo::Exactly)
+        wantedPlace = position;
     player.Listeners.Tell(&TPlayerListener::Seeks, std::max<Time>(position, 0));
     transport->Seek(position, how);
 }
@@ -166,21 +173,24 @@ void TPlayback::MakeSteps()
         return;
     }
     const int step = std::clamp(framesLeft, -1, 1);
-    std::optional<Time> by;
-    if (graph->Settle(0)) {
-        IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
-        if (!pictures)
-            by = Time(step * double(second) / player.Now.FrameRate);
-        else if (const auto place = pictures->PlaceAfter(IVideoFrameStep::TStep(step)))
-            by = *place - graph->Position();
-    }
-    if (!by) {
+    const bool isAtRest = graph->Settle(0);
+    const Time position = graph->Position();
+    IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
+    std::optional<Time> place;
+    if (isAtRest)
+        place = pictures ? pictures->PlaceAfter(IVideoFrameStep::TStep(step))
+                         : std::optional(position + Time(step * double(second) / player.Now.FrameRate));
+    if (!place) {
         frameTimer.start(soon);
         return;
     }
     framesLeft -= step;
-    if (std::abs(*by) > millisecond / 10)
-        SeekBy(*by, { true, false });
+    if (step > 0 && pictures && pictures->StepOn()) {
+        LeavePlace();
+        player.Listeners.Tell(&TPlayerListener::StepsOn, *place);
+    } else if (const Time by = *place - position; std::abs(by) > millisecond / 10) {
+        SeekBy(by, { true, false });
+    }
     // Only the seek back finds out where the picture begins, and that is where it shall stand.
     if (step)
         frameTimer.start(framesLeft ? soon : whenAtRest);

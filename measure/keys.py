@@ -36,18 +36,18 @@ class Hands:
         return time.monotonic() - began
 
 
-def started(desk, hands, *command):
+def started(desk, hands, *command, plays=3):
     empty, process = hands.look(), desk.start(*command)
     for _ in range(300):
         if hands.look() == empty: time.sleep(0.1)
-    time.sleep(3)
+    time.sleep(plays)
     hands.press("space")
     return process
 
 
-def picture_times(desk, hands, command, presses):
-    process = started(desk, hands, *command)
-    try: return [[hands.changed_after(key) for _ in range(presses)] for key in ("period", "Right")]
+def picture_times(desk, hands, command, key, presses, **how):
+    process = started(desk, hands, *command, **how)
+    try: return [hands.changed_after(key) for _ in range(presses)]
     finally: end(process); time.sleep(0.5)
 
 
@@ -68,23 +68,26 @@ def row(what, ours, peers):
 
 def main(desk):
     program, presses = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 10
-    piece, film, entries = (os.path.join(desk.folder, name) for name in ("piece.mkv", "film.mkv", "list.m3u"))
+    piece, film, sparse, entries = (os.path.join(desk.folder, name) for name in ("piece.mkv", "film.mkv", "sparse.mkv", "list.m3u"))
     ffmpeg = ["ffmpeg", "-v", "error"]
     # Seven seconds again and again, so that no step of five lands on the same picture.
     subprocess.run([*ffmpeg, "-f", "lavfi", "-i", f"testsrc2=s={WIDTH}x{HEIGHT}:r=25:d=7,hue=h=50*t", "-f", "lavfi", "-i", "sine=d=7",
                     "-c:v", "libx264", "-preset", "veryfast", "-g", "25", "-c:a", "aac", piece], check=True)
     subprocess.run([*ffmpeg, "-stream_loop", str(3 + presses), "-i", piece, "-c", "copy", film], check=True)
+    # One key frame in 250 pictures, so that a step which decodes from there shows it.
+    subprocess.run([*ffmpeg, "-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=30:d=12,hue=h=50*t", "-f", "lavfi", "-i", "sine=d=12",
+                    "-c:v", "libx264", "-preset", "veryfast", "-g", "250", "-sc_threshold", "0", "-c:a", "aac", sparse], check=True)
     with open(entries, "w") as file:
         file.writelines([film + "\n", *(f"/music/{number}.mp3\n" for number in range(1, ENTRIES))])
 
     hands, ours = Hands(desk), [program, "/FULLSCREEN"]
-    steps, seeks = picture_times(desk, hands, [*ours, film], presses)
     mpv = ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", "--fs", "--no-osc", "--no-osd-bar"]
-    peer_steps, peer_seeks = picture_times(desk, hands, [*mpv, film], presses)
+    steps, peer_steps = (picture_times(desk, hands, [*player, sparse], "period", 2 * presses, plays=7) for player in (ours, mpv))
+    seeks, peer_seeks = (picture_times(desk, hands, [*player, film], "Right", presses, plays=3.4) for player in (ours, mpv))
     short, long = (menu_times(desk, hands, [*ours, name], presses) for name in (film, entries))
 
     print(f"{'ms':<44}{'ours':>8}{'slowest':>9}{'peer':>8}{'ratio':>8}")
-    row("a frame step, beside mpv", steps, peer_steps)
+    row("a frame step, 7 s behind a key frame", steps, peer_steps)
     row("five seconds on, beside mpv", seeks, peer_seeks)
     row(f"the menu with {ENTRIES:,} entries, beside one", long, short)
 

@@ -79,6 +79,7 @@ public:
 private:
     void ItemEnded() override { StopCapture(true); }
     void Seeks(Time position) override;
+    void StepsOn(Time) override { } // it goes on
     void Heartbeat(bool isSlow) override;
     QString EndText(const TRecordingProgress& result) const override;
 };

@@ -121,14 +121,23 @@ void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen)
 SampleRef PictureRenderer::ShownSample() const
 {
     std::lock_guard hold(screenLock);
+    return OnScreen();
+}
+
+SampleRef PictureRenderer::OnScreen() const
+{
     const std::shared_ptr<const void> owner = screen && hasGiven ? screen->Shown().owner : nullptr;
     return std::const_pointer_cast<Sample>(std::static_pointer_cast<const Sample>(owner));
 }
 
-void PictureRenderer::ShowStill(SampleRef sample)
+void PictureRenderer::ShowStill(SampleRef sample, const SampleRef& before)
 {
-    if (const Frame frame = FrameOf(sample); frame.plane[0])
-        Show(frame, Screen::atOnce);
+    const Frame frame = FrameOf(sample);
+    std::lock_guard hold(screenLock);
+    if (!frame.plane[0] || !screen || OnScreen() != before)
+        return;
+    hasGiven = true;
+    screen->Show(frame, Screen::atOnce);
 }
 
 // Nothing of this film waits on it any more, and the next one finds it running.
@@ -144,10 +153,14 @@ void PictureRenderer::LeaveScreen()
 
 void PictureRenderer::Show(const Frame& frame, Time due)
 {
-    std::lock_guard hold(screenLock);
+    std::unique_lock hold(screenLock);
+    const bool wasWanted = wantsNext.exchange(false);
     hasGiven = screen != nullptr;
     if (screen)
-        screen->Show(frame, due);
+        screen->Show(frame, wasWanted ? Screen::atOnce : due);
+    hold.unlock();
+    if (FilterGraph* graph = Graph(); graph && wasWanted)
+        graph->LookAgain();
 }
 
 // ---- states ---------------------------------------------------------------------------------------
@@ -171,6 +184,18 @@ Result PictureRenderer::Run(Time start)
     return result;
 }
 
+void PictureRenderer::StepTo(Time streamTime)
+{
+    {
+        std::lock_guard hold(screenLock);
+        wantsNext = !screen || !screen->ShowNext();
+    }
+    if (wantsNext)
+        Wake();
+    else // its layers have the time at which it would have been due
+        PictureComes(Input().SegmentStart() + Time(double(streamTime) * Input().Rate()), Screen::atOnce);
+}
+
 // ---- the stream -----------------------------------------------------------------------------------
 
 Result PictureRenderer::Receive(SampleRef sample)
@@ -188,23 +213,25 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time position = Input().SegmentStart() + Time(double(start.value_or(0)) * Input().Rate());
     const bool isFirst = !std::exchange(hasShown, true);
     const bool isPaused = GetState() != State::Running;
-    if (isFirst && isPaused && CurrentScreen()) {
-        // A paused graph shows where it stands.
+    const auto showHere = [&] {
         PictureComes(position, Screen::atOnce);
         Show(frame, Screen::atOnce);
         SetReady();
         return S_OK;
-    }
+    };
+    if (isFirst && isPaused && CurrentScreen()) // a paused graph shows where it stands
+        return showHere();
     SetReady(); // a screen may be given before it runs
+    const Time room = frameTime > 0 ? Time(mostAhead * double(frameTime) / Input().Rate()) : ahead;
+    const Time from = start ? *start - std::clamp(room, leastAhead, ahead) : Screen::atOnce;
+    if (!WaitForStreamTime(from, [this] { return wantsNext.load(); }))
+        return S_FALSE;
+    if (wantsNext)
+        return showHere();
     if (!start) {
-        if (!WaitForRun())
-            return S_FALSE;
         Show(frame, Screen::atOnce);
         return S_OK;
     }
-    const Time room = frameTime > 0 ? Time(mostAhead * double(frameTime) / Input().Rate()) : ahead;
-    if (!WaitForStreamTime(*start - std::clamp(room, leastAhead, ahead)))
-        return S_FALSE;
     const Time due = MachineTimeOf(*start);
     if (OutputPin* above = Input().Peer())
         above->Lateness(MachineTime() - due);
@@ -213,7 +240,11 @@ Result PictureRenderer::Receive(SampleRef sample)
     return S_OK;
 }
 
-void PictureRenderer::EndOfStream() { (void)WaitForStreamTime(lastEnd); }
+void PictureRenderer::EndOfStream()
+{
+    wantsNext = false;
+    (void)WaitForStreamTime(lastEnd);
+}
 
 void PictureRenderer::Reset()
 {
@@ -221,6 +252,6 @@ void PictureRenderer::Reset()
         std::lock_guard hold(screenLock);
         LeaveScreen();
     }
-    hasShown = false;
+    hasShown = wantsNext = false;
     lastEnd = 0;
 }

@@ -18,14 +18,19 @@ public:
 class IShownPicture {
 public:
     virtual ~IShownPicture() = default;
-    virtual SampleRef ShownSample() const = 0;    // on the screen now, not the last one received; null: none
-    virtual void ShowStill(SampleRef sample) = 0; // takes its place at once; the sample carries its type
+    virtual SampleRef ShownSample() const = 0; // on the screen now, not the last one received; null: none
+    // Takes the place of `before` at once, unless another has. The sample carries its type.
+    virtual void ShowStill(SampleRef sample, const SampleRef& before) = 0;
 };
 
 // The planes of an uncompressed sample, which it keeps alive. Without planes: the sample is too short.
 Frame FrameOf(const SampleRef& sample);
 
-class PictureRenderer : public RendererFilter, public IBasicVideo, public IPictureTarget, public IShownPicture {
+class PictureRenderer : public RendererFilter,
+                        public IBasicVideo,
+                        public IPictureTarget,
+                        public IShownPicture,
+                        public IStepping {
 public:
     PictureRenderer();
     ~PictureRenderer() override;
@@ -33,6 +38,8 @@ public:
 
     Result Pause() override;
     Result Run(Time start) override;
+    void StepTo(Time streamTime) override;
+    bool IsReady() const override { return !wantsNext && RendererFilter::IsReady(); }
 
     QSize VideoSize() const override;
     QSize PreferredAspectRatio() const override;
@@ -42,10 +49,11 @@ public:
     Result GetCurrentImage(QImage& image) const override;
     void SetScreen(std::shared_ptr<Screen> screen) override;
     SampleRef ShownSample() const override;
-    void ShowStill(SampleRef sample) override;
+    void ShowStill(SampleRef sample, const SampleRef& before) override;
 
 protected:
-    // On the streaming thread, before the screen gets the picture of that media time.
+    // On the streaming thread, before the screen gets the picture of that media time. On the graph's when a step shows
+    // one that the screen has already.
     virtual void PictureComes(Time /*position*/, Time /*due*/) { }
 
     bool AcceptsInput(const MediaType& type) const override;
@@ -58,6 +66,7 @@ private:
     std::shared_ptr<Screen> CurrentScreen() const;
     void LeaveScreen();
     void Show(const Frame& frame, Time due);
+    SampleRef OnScreen() const; // with screenLock held
 
     // Streaming thread.
     bool hasShown = false; // since the last flush
@@ -67,6 +76,7 @@ private:
     // Guarded by screenLock. A screen's operations return at once, so they may be called under it.
     mutable std::mutex screenLock;
     std::shared_ptr<Screen> screen;
-    Time heldAt = 0;       // the start on the machine's clock that the held pictures were given
-    bool hasGiven = false; // a picture to this screen; until then it shows another film's
+    Time heldAt = 0;                     // the start on the machine's clock that the held pictures were given
+    bool hasGiven = false;               // a picture to this screen; until then it shows another film's
+    std::atomic<bool> wantsNext = false; // a paused film steps to a picture that is on its way; read without the lock
 };

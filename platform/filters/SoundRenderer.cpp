@@ -187,10 +187,28 @@ void SoundRenderer::StartHearing()
     std::lock_guard hold(soundLock);
     if (!sound || isHeard || GetState() != State::Running)
         return;
-    const Time notHeardYet = (toNext ? toNext->Place() : sound->End()) - MachineTime();
-    sound->Start(MachineTimeOf(writtenTo - notHeardYet), FadeFor(Turn::Start));
+    sound->Start(MachineTimeOf(writtenTo - NotHeardYet()), FadeFor(Turn::Start));
     isHeard = true;
     beginsItem = false;
+}
+
+// How much of what is written, while it is held. With soundLock held, as the next.
+Time SoundRenderer::NotHeardYet() const { return (toNext ? toNext->Place() : sound->End()) - MachineTime(); }
+
+void SoundRenderer::StepTo(Time streamTime)
+{
+    std::lock_guard hold(soundLock);
+    steppedTo = streamTime;
+    LeaveOutPassed();
+}
+
+// What belongs to pictures that a person has stepped over. What comes of it later is written, too, and then left out.
+void SoundRenderer::LeaveOutPassed()
+{
+    if (!sound || isHeard || !steppedTo)
+        return;
+    if (const Time passed = *steppedTo - (writtenTo - NotHeardYet()); passed > 0)
+        sound->LeaveOut(passed);
 }
 
 // ---- the stream -----------------------------------------------------------------------------------
@@ -457,6 +475,7 @@ bool SoundRenderer::Write(std::span<const std::byte> bytes)
         writtenTo = writtenFrom + TimeOfBytes(bytesWritten); // the parts of single pieces would add up to a gap
         if (toPrevious && toPrevious->Sound == stream)
             toPrevious->Behind += TimeOfBytes(written);
+        LeaveOutPassed();
         const bool isEnough = isHeard || !bytes.empty() || stream->End() - MachineTime() >= enoughAhead;
         hold.unlock();
         if (isEnough)
@@ -539,6 +558,7 @@ void SoundRenderer::Close(int fadeMs)
         toPrevious.reset();
     isHeard = isEnding = false;
     writtenTo = 0;
+    steppedTo.reset();
     interrupt = {};
 }
 

@@ -21,7 +21,7 @@ public:
     virtual bool LacksDevice() const = 0; // the machine has none
 };
 
-class SoundRenderer : public RendererFilter, public IBasicAudio, public ISoundTarget {
+class SoundRenderer : public RendererFilter, public IBasicAudio, public ISoundTarget, public IStepping {
 public:
     SoundRenderer();
     ~SoundRenderer() override;
@@ -29,6 +29,7 @@ public:
 
     Result Pause() override;
     Result Run(Time start) override;
+    void StepTo(Time streamTime) override;
 
     Result SetVolume(int volume) override;
     int Volume() const override;
@@ -71,6 +72,8 @@ private:
     void Close(int fadeMs);
     void LetPlayOut();
     void StartHearing();
+    Time NotHeardYet() const;
+    void LeaveOutPassed();
     bool Write(std::span<const std::byte> bytes);
     bool WriteSilence(Time length);
     std::optional<QString> DeviceFor(const SoundFormat& wanted) const; // nothing: none takes it
@@ -94,8 +97,9 @@ private:
     bool beginsItem = false;             // it starts with the item's first sample, and hasn't yet
     Time writtenFrom = 0, writtenTo = 0; // stream times of what was written
     size_t bytesWritten = 0;
-    bool isEnding = false;     // that is all
-    bool outlastsSeek = false; // toPrevious, for it goes on with itself
+    std::optional<Time> steppedTo; // in stream time: while it was paused, and since the last flush
+    bool isEnding = false;         // that is all
+    bool outlastsSeek = false;     // toPrevious, for it goes on with itself
     std::shared_ptr<TJoint> toNext, toPrevious;
     std::stop_source interrupt;
     QString device;

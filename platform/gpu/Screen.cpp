@@ -52,6 +52,7 @@ public:
     void Show(Frame frame, Time due);
     void SetLayer(size_t index, Layer layer, Time due);
     void SetSmoothLayers(bool smooth);
+    bool ShowNext();
     void Resume(Time later);
     void Forget(bool pictureToo);
     QImage Grab();
@@ -241,6 +242,21 @@ void Screen::Worker::TakeLayersDueBy(Time time)
         layers.all[waitingLayers.front().index] = std::move(waitingLayers.front().layer);
         layersChanged = true;
     }
+}
+
+bool Screen::Worker::ShowNext()
+{
+    bool isThere = false;
+    Set([&] {
+        const auto next = std::ranges::find_if(waiting, [](const Picture& picture) { return picture.due != atOnce; });
+        isThere = next != waiting.end();
+        if (!isThere)
+            return;
+        next->due = atOnce;
+        stats.dropped += int(next - waiting.begin());
+        waiting.erase(waiting.begin(), next);
+    });
+    return isThere;
 }
 
 void Screen::Worker::Resume(Time later)
@@ -478,6 +494,7 @@ void Screen::Hold()
 {
     worker->Set([&] { worker->held = true; });
 }
+bool Screen::ShowNext() { return worker->ShowNext(); }
 void Screen::Resume(Time later) { worker->Resume(later); }
 void Screen::Flush() { worker->Forget(false); }
 void Screen::Clear() { worker->Forget(true); }

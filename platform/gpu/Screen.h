@@ -44,6 +44,7 @@ public:
     void Show(Frame frame, Time due); // atOnce: before all that wait, even while held
 
     void Hold();             // paused: the picture stays, the pictures and layers that wait keep waiting
+    bool ShowNext();         // the next of those pictures, at once; false: none waits
     void Resume(Time later); // and are due this much later
     void Flush();            // forgets what isn't shown yet; the picture and its layers stay
     void Clear();            // no picture any more: the border's colour everywhere

@@ -336,6 +336,28 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
         time.target.reset(); // else a newer one waits
 }
 
+Result FilterGraph::StepTo(Time nextPicture)
+{
+    Give({ [this, nextPicture] { DoStep(nextPicture); } });
+    return S_OK;
+}
+
+void FilterGraph::DoStep(Time position)
+{
+    if (state != State::Paused || clockRuns)
+        return;
+    const Time streamed = [&] {
+        std::lock_guard hold(timeLock);
+        const auto since = [&](Time segment) { return Time(double(position - segment) / time.rate); };
+        const Time afterLeap = since(time.leap.segment);
+        return time.held = afterLeap >= time.leap.from ? afterLeap : since(time.segment);
+    }();
+    for (Filter* filter : FromRenderersUp()) {
+        if (const auto stepping = Query<IStepping>(filter))
+            stepping->StepTo(streamed);
+    }
+}
+
 Result FilterGraph::SetRate(double rate)
 {
     if (!(rate > 0))

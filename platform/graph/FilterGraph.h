@@ -65,6 +65,7 @@ public:
     Time Duration() const;                                    // 0: unknown
     enum class SeekTo { Exactly, KeyFrame, NextKeyFrame };    // at or before the position; from there on
     Result Seek(Time position, SeekTo how = SeekTo::Exactly); // a newer one overtakes those that wait
+    Result StepTo(Time nextPicture); // while paused: it is shown, and the sound up to there is left out
     Result SetRate(double rate);
     double Rate() const;
     const Clock& GetClock() const { return clock; }
@@ -109,6 +110,7 @@ private:
     void DoPause();
     void DoStop();
     void DoSeek(Time position, SeekTo how);
+    void DoStep(Time position);
     void StartClock();
     void HoldClock();
 

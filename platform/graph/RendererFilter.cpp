@@ -136,16 +136,23 @@ bool RendererFilter::WaitForRun() { return WaitForStreamTime(std::numeric_limits
 
 bool RendererFilter::WaitForStreamTime(Time time)
 {
+    return WaitForStreamTime(time, [] { return false; });
+}
+
+bool RendererFilter::WaitForStreamTime(Time time, const std::function<bool()>& isWanted)
+{
     constexpr Time whenWoken = std::numeric_limits<Time>::max();
     std::unique_lock hold(waitLock);
     while (!IsInterrupted()) {
         const bool runs = GetState() == State::Running;
         const Time start = RunStart();
-        if (runs && (time == std::numeric_limits<Time>::min() || MachineTimeOf(time) <= MachineTime()))
+        const bool isDue = runs && (time == std::numeric_limits<Time>::min() || MachineTimeOf(time) <= MachineTime());
+        if (isDue || isWanted())
             return true;
         // Pausing, running again and flushing all end this wait; then the time is worked out anew.
-        WaitUntil(changed, hold, runs ? MachineTimeOf(time) : whenWoken,
-            [&] { return IsInterrupted() || (GetState() == State::Running) != runs || RunStart() != start; });
+        WaitUntil(changed, hold, runs ? MachineTimeOf(time) : whenWoken, [&] {
+            return IsInterrupted() || (GetState() == State::Running) != runs || RunStart() != start || isWanted();
+        });
     }
     return false;
 }

@@ -4,6 +4,8 @@
 #include "platform/graph/Filter.h"
 #include "platform/graph/Roles.h"
 
+#include <functional>
+
 class RendererFilter;
 
 class RendererInput : public InputPin {
@@ -58,12 +60,13 @@ protected:
     // Waits until the graph runs and stream time has come to `time`. False: flushed or stopped meanwhile.
     bool WaitForStreamTime(Time time);
     bool WaitForRun();
+    bool WaitForStreamTime(Time time, const std::function<bool()>& isWanted); // or until then; Wake has it looked at
+    void Wake();
     bool IsInterrupted() const { return input->IsFlushing() || GetState() == State::Stopped; }
     Time MachineTimeOf(Time streamTime) const; // while it runs
 
 private:
     friend class RendererInput;
-    void Wake();
 
     std::unique_ptr<RendererInput> input;
     std::atomic<bool> isReady { false };

@@ -128,6 +128,13 @@ public:
     virtual bool HasEnded() const = 0; // the last sample was seen or heard to its end
 };
 
+// Hears when a paused film goes on to its next picture without a seek. On the graph's thread, renderers first.
+class IStepping {
+public:
+    virtual ~IStepping() = default;
+    virtual void StepTo(Time streamTime) = 0; // the picture's
+};
+
 // Hundredths of a decibel: -10000 (silent) to 0, and -10000 (left) to 10000 (right).
 class IBasicAudio {
 public:

@@ -93,8 +93,16 @@ void BurstStream::Hold(int)
     std::lock_guard hold(lock);
     if (!std::exchange(playing, false))
         return;
-    GoBackTo(next - std::max<Time>(nextHeard - MachineTime(), 0) * format.rate / second);
+    GoTo(next - std::max<Time>(nextHeard - MachineTime(), 0) * format.rate / second);
     takesBack = true;
+}
+
+void BurstStream::LeaveOut(Time length)
+{
+    std::lock_guard hold(lock);
+    if (!playing)
+        GoTo(next + length * format.rate / second);
+    moved.notify_all();
 }
 
 void BurstStream::SetVolume(int hundredthsOfDecibel)
@@ -104,7 +112,7 @@ void BurstStream::SetVolume(int hundredthsOfDecibel)
     isSilent = hundredthsOfDecibel <= silence;
 }
 
-void BurstStream::GoBackTo(int64_t frame)
+void BurstStream::GoTo(int64_t frame)
 {
     const Burst* const heard = BurstAt(std::max<int64_t>(frame, 0));
     next = heard ? heard->first : written;

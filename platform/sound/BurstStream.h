@@ -22,6 +22,7 @@ public:
     bool WaitForRoom(size_t bytes, std::stop_token stop) override;
     void Start(Time heardAt, int) override;
     void Hold(int) override;
+    void LeaveOut(Time length) override; // in whole bursts
     void Finish(int fadeMs, Time from) override;
     Time End() const override;
     void SetVolume(int hundredthsOfDecibel) override; // only the least counts: silence
@@ -39,7 +40,7 @@ private:
     bool TakeOrder();
     void Feed(SoundOutput& output, int space);
     const Burst* BurstAt(int64_t frame) const;
-    void GoBackTo(int64_t frame);
+    void GoTo(int64_t frame);
     bool HasRoom() const { return !isFinishing && TimeOf(written - next) < lead; }
     Time TimeOf(int64_t frames) const { return frames * second / format.rate; }
 

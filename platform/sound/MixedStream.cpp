@@ -278,6 +278,20 @@ void MixedStream::Hold(int fadeMs)
     phase = Fades;
 }
 
+void MixedStream::LeaveOut(Time length)
+{
+    std::lock_guard hold(lock);
+    const double frames = double(length) / second * format.rate * speed;
+    if (phase == Fades) {
+        holding.returnTo = std::min(holding.returnTo + int64_t(frames), written);
+    } else if (phase == Rests) {
+        startFrame = std::min(startFrame + frames, double(written));
+        kept = int64_t(startFrame);
+        JumpTo(startFrame);
+    }
+    moved.notify_all();
+}
+
 void MixedStream::Finish(int fadeMs, Time from)
 {
     std::lock_guard hold(lock);

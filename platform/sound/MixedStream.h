@@ -47,6 +47,7 @@ public:
     void Start(Time heardAt, int fadeMs) override;
     void BeginWhole() override;
     void Hold(int fadeMs) override;
+    void LeaveOut(Time length) override;
     void Finish(int fadeMs, Time from = 0) override;
     bool Hurry(Time by) override;
     Time End() const override;

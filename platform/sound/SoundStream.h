@@ -53,7 +53,8 @@ public:
     // who called this has to follow End.
     virtual void BeginWhole() { }
 
-    virtual void Hold(int fadeMs) = 0; // fades out; Start goes on from what was heard when Hold was called
+    virtual void Hold(int fadeMs) = 0;      // fades out; Start goes on from what was heard when Hold was called
+    virtual void LeaveOut(Time length) = 0; // while held: so much of what would be heard next, if it was written
     // Fades out from `from` on (0: now) and ends by itself, even when the caller lets go of the stream.
     // Finish(0, End()) plays all that was written; Finish(ms, End() - ms) fades over the last of it.
     virtual void Finish(int fadeMs, Time from = 0) = 0;

@@ -291,6 +291,7 @@ TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.IsAtLeast(1300 * millisecond));
         bench.Playback->PausePlayback();
+        bench.Playback->StepFrames(3);
         bench.Until([] { return false; }, 200);
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.Says("a.mkv"));
@@ -611,6 +612,7 @@ TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.IsAtLeast(6500 * millisecond));
         bench.Playback->PausePlayback();
+        bench.Playback->StepFrames(3);
         bench.Until([] { return false; }, 200);
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning; }));

@@ -420,6 +420,12 @@ TEST(Playing, FrameStepsGoFromPictureToPictureAndBack)
         { "uneven.mkv", pictures.arg(few, coding), false },
     };
     Bench bench;
+    struct : TPlayerListener {
+        using TPlayerListener::TPlayerListener;
+        void Seeks(Time) override { Count++; }
+        void StepsOn(Time) override { }
+        int Count = 0;
+    } seeks { bench.Player.Listeners };
     TPlayback& playback = *bench.Playback;
     const auto number = [&] {
         const Frame shown = bench.Renderers->PictureScreen->Shown();
@@ -453,5 +459,8 @@ TEST(Playing, FrameStepsGoFromPictureToPictureAndBack)
         EXPECT_TRUE(bench.Until([&] { return playback.Graph()->Position() < (before + 1) * second / 30; }, 5000));
         step(1, neighbour(1));
         step(1, next);
+        for (seeks.Count = 0; at < 70;)
+            step(1, neighbour(1));
+        EXPECT_EQ(seeks.Count, 0) << film.Name;
     }
 }

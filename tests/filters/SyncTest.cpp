@@ -93,3 +93,56 @@ TEST(Sync, PictureAndSoundStayTogetherForTenMinutes)
     for (size_t i = 0; i < flashes.size(); i++)
         EXPECT_NEAR(double(flashes[i] - beeps[i + 1]) / millisecond, 0, 20) << "flash " << i;
 }
+
+// The beep after 2 s belongs to pictures that are stepped over, the one after 8 s to a flash that is seen.
+TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
+{
+    constexpr int rate = 25, steppedTo = 6 * rate;
+    const QString file = Media("steps.mkv",
+        "-f lavfi -i \"color=s=64x36:r=25:d=10,geq=lum='if(eq(N,200),255,16+N)':cb=128:cr=128\" -f lavfi -i "
+        "\"aevalsrc='sin(3000*t)*(between(t,2,2.2)+between(t,8,8.2))':d=10:s=8000\" -c:v ffv1 -c:a mp2 -ar 32000");
+    const Time origin = 1000 * second;
+    SetTestTime(origin);
+    const auto screen = std::make_shared<Screen>(nullptr, QSize(64, 36));
+    const auto number = [&] { return screen->Shown().plane[0] ? screen->Shown().plane[0][0] - 16 : -1; };
+    Time flash = 0;
+    {
+        RegisterMachineFilters();
+        FilterGraph graph;
+        ASSERT_EQ(RenderFile(graph, file), S_OK);
+        for (const auto& filter : graph.Filters()) {
+            if (const auto target = Query<ISoundTarget>(filter))
+                target->SetDevice("file:" + Folder() + "/stepped.wav");
+            if (const auto target = Query<IPictureTarget>(filter))
+                target->SetScreen(screen);
+        }
+        Time now = origin;
+        const auto pass = [&] {
+            SetTestTime(now += 5 * millisecond);
+            SettleSound();
+            std::this_thread::sleep_for(std::chrono::microseconds(500));
+        };
+        (void)graph.Run();
+        ASSERT_TRUE(graph.Settle());
+        while (graph.Position() < second)
+            pass();
+        (void)graph.Pause();
+        ASSERT_TRUE(graph.Settle());
+        for (int next = number() + 1; next <= steppedTo; next++) {
+            (void)graph.StepTo(next * second / rate + millisecond);
+            ASSERT_TRUE(graph.Settle());
+            ASSERT_EQ(number(), next);
+            pass();
+        }
+        (void)graph.Run();
+        ASSERT_TRUE(graph.Settle());
+        for (; !flash && graph.Position() < 9 * second; pass())
+            flash = number() > 200 ? screen->GetStats().lastDue : 0;
+        while (graph.Position() < 9 * second)
+            pass();
+    }
+    EndTestTime();
+    const auto beeps = Beeps(Folder() + "/stepped.wav", origin);
+    ASSERT_EQ(beeps.size(), 1u);
+    EXPECT_NEAR(double(flash - beeps[0]) / millisecond, 0, 20);
+}

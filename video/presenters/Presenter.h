@@ -71,7 +71,8 @@ public:
     void SetMixerBitmap(Screen::Piece piece); // the same layer, covering what lies beneath
 
     // Hears of every picture up to 60 ms before it is due, on the streaming thread, without a lock of the presenter. A
-    // layer with that `due` comes together with it. The position is media time; a seek while paused gives atOnce.
+    // layer with that `due` comes together with it. The position is media time; a seek or step while paused gives
+    // atOnce.
     using TPictureCallback = std::function<void(Time position, Time due)>;
     void SetPictureCallback(TPictureCallback callback); // returns when the old one has
 

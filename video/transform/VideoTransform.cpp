@@ -15,6 +15,9 @@ namespace {
 // made when they are needed.
 constexpr int inputBuffers = 32;
 
+// To the beginning of a picture, so that no rounding leads to a neighbour.
+constexpr Time placeMargin = millisecond / 2;
+
 class TVideoTransformInputPin : public TransformInput {
 public:
     using TransformInput::TransformInput;
@@ -191,17 +194,29 @@ std::optional<Time> TVideoTransform::ShownPosition()
 
 std::optional<Time> TVideoTransform::PlaceAfter(TStep step)
 {
-    constexpr Time margin = millisecond / 2; // so that no rounding leads to a neighbour
     (void)OnScreen();
     std::lock_guard hold(lock);
     if (passed.empty())
         return {};
     const TPassed& shown = *passed.front();
     if (step == Back)
-        return std::max<Time>(shown.Began - margin, 0);
+        return std::max<Time>(shown.Began - placeMargin, 0);
     if (step == Stay || (passed.size() < 2 && hasStreamEnded))
-        return shown.Began + margin;
-    return passed.size() < 2 ? std::nullopt : std::optional(passed[1]->Began + margin);
+        return shown.Began + placeMargin;
+    return passed.size() < 2 ? std::nullopt : std::optional(passed[1]->Began + placeMargin);
+}
+
+bool TVideoTransform::StepOn()
+{
+    const auto shown = OnScreen();
+    const bool isSeen = shown && shown->Renderer->ShownSample();
+    std::unique_lock hold(lock);
+    if (!isSeen || passed.size() < 2)
+        return false;
+    const Time next = passed[1]->Began + placeMargin;
+    hold.unlock();
+    (void)Graph()->StepTo(next);
+    return true;
 }
 
 // ---- types ----------------------------------------------------------------------------------------
@@ -453,6 +468,8 @@ Result TVideoTransform::Pause()
 // True: something fades, so it is to be called again.
 bool TVideoTransform::RepaintStill()
 {
+    const auto renderer = ScreenBehind(Output());
+    const SampleRef before = renderer ? renderer->ShownSample() : nullptr; // a step may bring the next one meanwhile
     const auto picture = IsStill() ? OnScreen() : nullptr;
     if (!picture || !picture->IsDelivered)
         return false;
@@ -489,7 +506,7 @@ bool TVideoTransform::RepaintStill()
         picture->Plan = now;
         picture->Drawn = std::move(drawn);
         if (std::lock_guard hold(lock); still && isCurrent())
-            picture->Renderer->ShowStill(still);
+            picture->Renderer->ShowStill(still, before);
     }
     return overlays->IsMoving();
 }

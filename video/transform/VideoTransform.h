@@ -8,6 +8,7 @@
 #include "filterbase/FilterContext.h"
 #include "filterbase/graph/DecoderLink.h"
 #include "platform/graph/Formats.h"
+#include "platform/graph/Roles.h"
 #include "platform/graph/TransformFilter.h"
 #include "subtitles/draw/CaptionPicture.h"
 
@@ -36,6 +37,9 @@ public:
     // Where to seek to for the picture on the screen or the one beside it. Nothing: the next one hasn't come by yet.
     enum TStep { Back = -1, Stay, On };
     virtual std::optional<Time> PlaceAfter(TStep step) = 0;
+
+    // Goes on to the next picture without a seek, while paused. False: it doesn't wait behind the one on the screen.
+    virtual bool StepOn() = 0;
 };
 
 // For pictures that the player makes itself.
@@ -70,7 +74,7 @@ struct TWatchedSample : SampleProperties {
     Time Began = 0;           // of a grabbed one; before its position, where a seek led into the middle of it
 };
 
-class TVideoTransform : public TransformFilter, public IVideoFrameStep {
+class TVideoTransform : public TransformFilter, public IVideoFrameStep, public IStepping {
 public:
     // Without plug-ins it has none.
     explicit TVideoTransform(
@@ -104,6 +108,8 @@ public:
     std::optional<Time> ShownPosition(); // of that picture, in the media; it never waits
 
     std::optional<Time> PlaceAfter(TStep step) override;
+    bool StepOn() override;
+    void StepTo(Time) override { RedrawFrame(); } // settings may have changed since that picture was made
 
     Result Pause() override;
 
