@@ -6,6 +6,7 @@ namespace {
 
 constexpr int latencyMs = 2000; // that plug-ins are told of
 constexpr std::chrono::seconds patience(10);
+constexpr Time onTrial = 2 * second;
 
 struct TCurrent {
     std::mutex Lock;
@@ -36,8 +37,11 @@ int Open(int sampleRate, int channels, int bitsPerSample, int, int)
 
 int Write(const char* samples, int bytes)
 {
-    if (const auto source = CurrentPlugInSource(); source && samples && bytes > 0)
+    if (const auto source = CurrentPlugInSource(); source && samples && bytes > 0) {
         source->Sound.Write(std::as_bytes(std::span(samples, size_t(bytes))));
+        if (source->Sound.WrittenTime() >= onTrial)
+            source->Trial.store(nullptr);
+    }
     return 0;
 }
 

@@ -13,6 +13,7 @@ struct TPlugInPlaying {
     const QString FileName;
     TPlugInSound Sound;
     TPlugInPictures Pictures;
+    std::atomic<std::shared_ptr<TPlugInTrial>> Trial; // until it has written some seconds
 };
 
 std::shared_ptr<TPlugInPlaying> CurrentPlugInSource(); // null: none plays. Any thread

@@ -195,6 +195,9 @@ bool TPlugInSoundSource::Play(const std::shared_ptr<const TInputPlugIn>& plugIn)
         next->Sound.Close();
         next->Pictures.Close();
     });
+    const auto trial = std::make_shared<TPlugInTrial>(plugIn->Path);
+    if (!MakesOwnSound()) // what writes has only begun when this returns
+        next->Trial = trial;
     int refusal = 1;
     CallPlugIn([&] { refusal = plugIn->Module->Play(TPlugInText(*plugIn, fileName)); });
     hasBegun = refusal == 0;

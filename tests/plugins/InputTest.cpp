@@ -13,9 +13,11 @@
 #include "plugins/input/GeneralPlugIns.h"
 #include "plugins/input/HostCallbacks.h"
 #include "plugins/input/PlugInPictures.h"
+#include "plugins/input/PlugInSoundSource.h"
 #include "plugins/input/VideoOutput.h"
 #include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
 #include "tests/plugins/Modules.h"
 #include "tests/plugins/Tone.h"
@@ -275,6 +277,43 @@ VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
     hears("play play pause on move pause on ");
     bench.Opening->EnterIdleState();
     hears("play play pause on move pause on stop ");
+}
+
+// Mostly on a thread of their own, after they have begun. One that has worked for a while may have met a damaged file.
+using InputModules = FreshMachine;
+TEST_F(InputModules, ThatDieAtWorkAreLeftOut)
+{
+    for (const int seconds : { 0, 1, 3 }) {
+        const QString file = Compiled("in_fatal" + QString::number(seconds),
+            R"(
+#include <vantorel/plugins.h>
+#include <pthread.h>
+#include <stdlib.h>
+#include <unistd.h>
+static In_Module module;
+static pthread_t thread;
+static void* Decode(void* unused)
+{
+    static char second[88200];
+    module.outMod->Open(44100, 1, 16, 0, 0);
+    for (int i = 0; i < )"
+                + QByteArray::number(seconds) + R"(; i++)
+        module.outMod->Write(second, sizeof second);
+    usleep(200000);
+    abort();
+}
+static int IsOurs(const void* name) { return 1; }
+static int Play(const void* name) { return pthread_create(&thread, 0, Decode, 0); }
+static void Stop(void) { pthread_join(thread, 0); }
+static In_Module module = { .UsesOutputPlug = 1, .IsOurFile = IsOurs, .Play = Play, .Stop = Stop };
+VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
+)");
+        const auto play = [&] { (void)TPlugInSoundSource({ TInputPlugIn::Load(file, 1) }).Load("any song"); };
+        EXPECT_DEATH(play(), "");
+        const bool isToBlame = seconds < 2;
+        EXPECT_EQ(TakeNewCrashes(), isToBlame ? QStringList(file) : QStringList()) << seconds;
+        EXPECT_EQ(TInputPlugIn::Load(file, 1) == nullptr, isToBlame) << seconds;
+    }
 }
 
 // Else its sound would stop, too.
