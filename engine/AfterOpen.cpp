@@ -65,8 +65,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
     isMusic = !player.Now.IsFilm;
-    outcome = HasPlayed;
-    failuresBefore = std::exchange(failures, 0);
+    failures.NoteOpened();
     if (!player.Now.HasPicture && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
     LogItem(player.Now, *graph);
@@ -94,7 +93,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
     if (asker)
         asker(true);
-    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !TriesNextEntry())
+    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !failures.TriesNext({ .IsAmongMusic = IsAmongMusic() }))
         host.ShowReport(ReportOf(done));
 }
 

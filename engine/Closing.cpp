@@ -103,13 +103,13 @@ void TOpening::ForgetItem()
 void TOpening::EnterIdleState(bool keepsFullScreen)
 {
     StopRetrying();
-    failures = 0; // what a person opens next is none of them
+    failures.Forget();
     BecomeIdle(keepsFullScreen ? Broken : Ended);
 }
 
 void TOpening::BecomeIdle(TWhy why)
 {
-    hasFailed = false;
+    failures.IsLatest = false;
     CloseMedia();
     if (!entryName.isEmpty())
         player.PlayList->SetEntryState(entryName, false);

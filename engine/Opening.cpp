@@ -64,13 +64,14 @@ TOpening::TOpening(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
     , player(player)
     , settings(settings)
     , host(host)
+    , failures(player, Options)
 {
     RegisterOwnFilters();
     ConnectPlayList(true);
     TSubtitleTrack::Fetch = [](const QString& url, int64_t atMost) { return FetchAddress(url, atMost); };
     TServerCertificate::AcceptedLate = [this](const QString& server) {
-        if (server == unanswered.Server && !job)
-            PlayEntry(QString(unanswered.Entry));
+        if (server == failures.Unanswered.Server && !job)
+            PlayEntry(QString(failures.Unanswered.Entry));
     };
     retryTimer.setSingleShot(true);
     retryTimer.setInterval(retryAfter);
@@ -154,7 +155,7 @@ void TOpening::ConnectPlayList(bool connect)
     list.Play = [this](const TPlayListEntry& entry) { PlayEntry(entry.FileName); };
     list.Restart = [this] { return player.Playback->RestartItem(); };
     // After a failure the list goes on behind the item that failed.
-    list.IsOpen = [this] { return hasFailed || !player.Now.FileName.isEmpty(); };
+    list.IsOpen = [this] { return failures.IsLatest || !player.Now.FileName.isEmpty(); };
     list.JoinedParts = [this] { return joinedParts; };
     list.ShowNumber = [this] {
         RefreshNumber();
@@ -301,7 +302,7 @@ void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
             + (done.IsMissing                       ? Texts::ErrorMessage2.Text()
                     : !done.FolderProblem.isEmpty() ? done.FolderProblem
                                                     : Texts::DontOpenFile.Text());
-        outcome = std::max(outcome, OnlyFailures);
+        failures.NoteProblem();
         if (!player.Playback->EndsUnseen())
             host.ShowProblem(problem);
         return;
@@ -379,7 +380,7 @@ void TOpening::FinishLook(const std::shared_ptr<TLookJob>& looked)
         return;
     }
     TErrand::Fail(request.FileName + '\n' + Texts::ErrorMessage2);
-    if (TriesNextEntry())
+    if (failures.TriesNext({ .IsAmongMusic = IsAmongMusic() }))
         RetryAfter(looked->EntryName);
     else
         host.ShowProblem(request.FileName + '\n' + Texts::DontOpenFile);
@@ -456,8 +457,8 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
 void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
     Log("Opens ", request.FileName);
-    hasFailed = false;
-    unanswered = {};
+    failures.IsLatest = false;
+    failures.Unanswered = {};
     entryName = newEntry;
     givenTitle.clear();
     joinedParts.clear();
@@ -512,17 +513,39 @@ void TOpening::PlayListed(TOpenJob& done)
 
 // ---- an item that doesn't play --------------------------------------------------------------------
 
-bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(entryName); }
-
-bool TOpening::TriesNextEntry(bool mayComeBack) const
+TFailures::TFailures(const TPlayer& player, const TOpeningOptions& options)
+    : player(player)
+    , options(options)
 {
-    const bool isWanted = player.Playback->EndsProgram(IsAmongMusic())
-        || (Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || IsAmongMusic()));
-    // Films that are repeated may play where nobody could start them again when their disk is back.
-    const bool waits = mayComeBack && !IsAmongMusic() && player.PlayList->Count() > 0
-        && player.Playback->Options.VideoCompOperation == TPlayback::RepeatAlbum;
-    return isWanted && (waits || failures < player.PlayList->Count()); // else none plays, and that has to be said
 }
+
+bool TFailures::TriesNext(const TFailure& failure) const
+{
+    if (failure.StopsList)
+        return false;
+    // All of an album's MIDI files lack the same, so it goes on without a window for each.
+    if (failure.LacksInstruments)
+        return true;
+    const int entries = player.PlayList->Count();
+    const bool mayAnotherPlay = inARow < entries; // else none plays, and that has to be said
+    // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
+    if (failure.IsChannel && options.AutoPlayNextFile && mayAnotherPlay)
+        return true;
+    const bool isWanted = player.Playback->EndsProgram(failure.IsAmongMusic)
+        || (options.AutoPlayNextFile && (!options.UseAutoPlayAudio || failure.IsAmongMusic));
+    // Films that are repeated may play where nobody could start them again when their disk is back.
+    const bool waits = failure.MayComeBack && !failure.IsAmongMusic && entries > 0
+        && player.Playback->Options.VideoCompOperation == TPlayback::RepeatAlbum;
+    return isWanted && (waits || mayAnotherPlay);
+}
+
+void TFailures::NoteOpened()
+{
+    outcome = HasPlayed;
+    beforeOpen = std::exchange(inARow, 0);
+}
+
+bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(entryName); }
 
 void TOpening::RetryAfter(const QString& entry)
 {
@@ -540,10 +563,10 @@ void TOpening::LeaveFailed(bool triesNext)
     if (triesNext)
         retryTimer.start(); // so the window stays as it is
     else
-        failures = 0;
+        failures.Forget();
     BecomeIdle(Broken);
-    hasFailed = true;
-    outcome = std::max(outcome, OnlyFailures);
+    failures.IsLatest = true;
+    failures.NoteProblem();
     player.Now.IsAfterMusic = isAmongMusic;
     if (triesNext)
         RetryAfter(entry);
@@ -552,9 +575,11 @@ void TOpening::LeaveFailed(bool triesNext)
 void TOpening::BreakOff(const QString& problem)
 {
     const bool hasPlayed = player.Playback->GetMediaPosition() >= second;
-    failures = 1 + (hasPlayed ? 0 : failuresBefore);
-    const bool isStation = player.Now.Duration <= 0; // nobody wants another one
-    const bool triesNext = TriesNextEntry(hasPlayed) && (!isStation || player.Playback->EndsProgram(isMusic));
+    failures.NoteBrokenOff(hasPlayed);
+    const bool isStation = player.Now.Duration <= 0;
+    const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),
+        .MayComeBack = hasPlayed,
+        .StopsList = isStation && !player.Playback->EndsProgram(isMusic) });
     LeaveFailed(triesNext);
     if (triesNext)
         host.ShowMessage(problem);
@@ -566,19 +591,19 @@ void TOpening::Fail(const TOpenJob& done)
 {
     Log("Doesn't play: ", [&] { return ReportOf(done).Text().simplified(); });
     const QString entry = entryName;
-    failures++;
+    failures.NoteUnopened();
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
-    // All of an album's MIDI files lack the same, so it goes on without a window for each.
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
-    // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
-    const bool isStation = Options.AutoPlayNextFile && IsWebAddress(entry) && IsOfTypes(entry, "ts")
-        && failures < player.PlayList->Count();
-    const bool triesNext = (TriesNextEntry(done.IsMissing) || lacksInstruments || isStation) && !isExplained;
+    const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),
+        .MayComeBack = done.IsMissing,
+        .IsChannel = IsWebAddress(entry) && IsOfTypes(entry, "ts"),
+        .LacksInstruments = lacksInstruments,
+        .StopsList = isExplained });
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     LeaveFailed(triesNext);
     if (!done.Untrusted.isEmpty())
-        unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
+        failures.Unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
     if (asker)
         asker(false); // it may open another item, which then stops the timer
     if (done.Built.Outcome == E_LOGIN_CANCELLED || TServerCertificate::IsAsked(done.Untrusted))

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/CurrentSubtitles.h"
+#include "engine/Failures.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/StreamChoice.h"
@@ -68,8 +69,8 @@ public:
 
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }
-    bool HasOnlyFailed() const { return outcome == OnlyFailures; } // since the program began
-    bool WasReopened() const { return wasReopened; }               // the open item, so it goes on where it was
+    bool HasOnlyFailed() const { return failures.AreAll(); } // since the program began
+    bool WasReopened() const { return wasReopened; }         // the open item, so it goes on where it was
     TNextSong& NextSong() { return *nextSong; }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
@@ -120,7 +121,6 @@ private:
     void Fail(const TOpenJob& done);
     void LeaveFailed(bool triesNext);
     bool IsAmongMusic() const;
-    bool TriesNextEntry(bool mayComeBack = false) const;
     void PlayNextEntry();
     void ChooseRenderers(const std::shared_ptr<TOpenJob>& built);
     void Adopt(const std::shared_ptr<TOpenJob>& wired);
@@ -175,11 +175,5 @@ private:
     QTimer placeTimer;
     Time notedPlace = -1;
     QTimer retryTimer;
-    bool hasFailed = false; // the entry that was started last
-    enum { Untried, OnlyFailures, HasPlayed } outcome = Untried;
-    int failures = 0;       // one after the other
-    int failuresBefore = 0; // the open item, which may break off at once
-    struct {
-        QString Entry, Server;
-    } unanswered; // what failed since nobody spoke for its server; empty: another has been opened
+    TFailures failures;
 };
