@@ -49,7 +49,10 @@ bool TAudioTransform::AcceptsInput(const MediaType& type) const { return SoundFo
 
 TOutputChoice TAudioTransform::ChoiceFor(const TSoundFormat& format) const
 {
-    return inPlace ? TOutputChoice { format } : TOutputChoice::For(format, link->Options);
+    TOutputChoice choice = inPlace ? TOutputChoice { format } : TOutputChoice::For(format, link->Options);
+    if (choice.Output().Depth == br8BitInteger) // too coarse for the effects
+        choice.Bits = br16BitInteger;
+    return choice;
 }
 
 std::vector<MediaType> TAudioTransform::OutputTypes() const
@@ -179,9 +182,9 @@ void TAudioTransform::PushOut()
     held = 0;
 }
 
-std::optional<TEffectWishes> TAudioTransform::Wishes(const TSoundFormat& format) const
+std::optional<TEffectWishes> TAudioTransform::Wishes() const
 {
-    if (link->Options.IgnoreAudioFilter || format.Depth == br8BitInteger)
+    if (link->Options.IgnoreAudioFilter)
         return {};
     TEffectWishes wishes { link->AudioRmLeft, link->AudioRmRight, link->AudioMergeRL, wasAc3OrDts.value_or(false) };
     if (Input().Rate() > slowestStretched)
@@ -202,7 +205,7 @@ Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
         conversion = std::make_unique<TOutputConversion>(choice);
     conversion->Process(block);
 
-    const auto wishes = Wishes(block.Format());
+    const auto wishes = Wishes();
     const bool isStretched = wishes && wishes->Speed != 1;
     TellSpeed(isStretched ? 1 : rate);
     if (soundEnd && !isStretched) {
@@ -255,7 +258,7 @@ void TAudioTransform::RunEffects(TSoundBlock& sound, TEffectWishes wishes)
 void TAudioTransform::ApplyEffects(TSoundBlock& sound)
 {
     std::lock_guard hold(Input().receiveLock);
-    auto wishes = isMain ? Wishes(sound.Format()) : std::nullopt;
+    auto wishes = isMain ? Wishes() : std::nullopt;
     if (!wishes)
         return;
     wishes->Speed = wishes->Pitch = 1; // the times are those of the bursts

@@ -20,8 +20,8 @@ inline constexpr Guid CLSID_AudioTransform = "{BE27D3D9-0108-4B0A-AAC8-B365A6620
 
 class TAudioTransform : public TransformFilter {
 public:
-    // In place, sound keeps its format, and a sample stays in one piece. Once its item is `closed`, recorders get no
-    // more of it: they may be taking the next one.
+    // Sound of 8 bits becomes 16. In place, all other keeps its format, and a sample stays in one piece. Once its item
+    // is `closed`, recorders get no more of it: they may be taking the next one.
     TAudioTransform(std::shared_ptr<TSoundLink> link, bool inPlace, std::stop_token closed = {});
     Guid ClassId() const override { return CLSID_AudioTransform; }
 
@@ -56,7 +56,7 @@ private:
     void RunOrLeaveAlone(const std::optional<TEffectWishes>& wishes);
     void RunEffects(TSoundBlock& sound, TEffectWishes wishes);
     void FeedRecorders(TSoundTap::TPlace place, double start);
-    std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
+    std::optional<TEffectWishes> Wishes() const; // none: no effects at all
     void TellSpeed(double speed);
     TSoundBlock Faded(size_t firstFrame, TFade fade) const;
     Result DeliverInSync(double start);

@@ -77,7 +77,8 @@ static std::function<void(TSoundBlock&)> EffectsOf(const TPlayer& player)
     const auto& playback = player.Options<TPlaybackOptions>();
     const TEffectWishes wishes { playback.AudioRmLeft, playback.AudioRmRight, playback.AudioMergeRL };
     return [&options, wishes, effects = std::make_shared<TAudioFilter>(options)](TSoundBlock& block) {
-        if (!options.IgnoreAudioFilter && block.Format().Depth != br8BitInteger)
+        block.ConvertTo(std::max(block.Format().Depth, br16BitInteger)); // as what plays
+        if (!options.IgnoreAudioFilter)
             effects->Process(block, wishes);
     };
 }

@@ -61,9 +61,10 @@ TEST(AudioTransform, WithoutEffectsEveryBitArrives)
     for (const TBitRate depth : { br8BitInteger, br16BitInteger, br24BitInteger, br32BitInteger, br32BitFloat }) {
         for (const bool inPlace : { false, true }) {
             TEffectBench bench({ 44100, 3, depth, 0x7 }, 1, inPlace);
-            const TSoundBlock sent = bench.Make(Tone(997, 1.2), 5000);
+            TSoundBlock sent = bench.Make(Tone(997, 1.2), 5000);
             bench.Send(sent);
             bench.End();
+            sent.ConvertTo(std::max(depth, br16BitInteger));
             std::vector<std::byte> arrived;
             for (const auto& piece : bench.Pieces())
                 arrived.insert(arrived.end(), piece.Block.Bytes().begin(), piece.Block.Bytes().end());
@@ -76,7 +77,7 @@ TEST(AudioTransform, WithoutEffectsEveryBitArrives)
 
 TEST(AudioTransform, AutomaticGainBringsAToneToThreeQuartersAndYieldsAtOnce)
 {
-    for (const TSoundFormat& format : { shorts, floats }) {
+    for (const TSoundFormat& format : { shorts, floats, { 48000, 2, br8BitInteger } }) {
         TEffectBench bench(format);
         bench.Options.AudioUseAutoGain_2.Use(true);
         bench.Play(Tone(440), 15);
