@@ -170,11 +170,11 @@ void TOggLogicalStream::GiveTimes(const ogg_page& page, std::vector<TTimedFrame>
     }
     // The last page of sound may end before its packets do.
     const bool isTrimmed = Mapping->Kind == TOggMapping::Sound && !Mapping->GranuleIsStart && library.PageIsLast(&page);
-    const bool isOnlyPage = isTrimmed && frames.front().Position == DataBegin && !end;
-    if (isOnlyPage)
+    const bool countsOn = isTrimmed || !stated; // some writers leave the time out
+    if (countsOn && frames.front().Position == DataBegin && !end)
         end = frames.front().IsPrimer ? -double(*frames.front().Units) : 0;
 
-    if (end && (isTrimmed || !stated)) {
+    if (end && countsOn) {
         for (auto frame = frames.begin(); frame != frames.end() && end; frame++) {
             frame->Start = end;
             end = frame->Units ? std::optional(*end + double(*frame->Units)) : std::nullopt;
@@ -351,7 +351,8 @@ void TOggParser::Walk(int64_t from, const TPacketChain::TVisitor& visit)
         if (!stream || !stream->Mapping || stream->Mapping->Kind == TOggMapping::Text)
             continue;
         const bool isPicture = stream->Mapping->Kind == TOggMapping::Pictures;
-        const bool canEnter = isPicture || !library.PageIsLast(&pages.Page); // its times need the page before
+        const bool needsPageBefore = library.PageIsLast(&pages.Page) || library.PageGranule(&pages.Page) < 0;
+        const bool canEnter = isPicture || !needsPageBefore; // for its times
         for (const TTimedFrame& frame : FramesOfPage(*stream)) {
             if (!frame.Start)
                 continue;

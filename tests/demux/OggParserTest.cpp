@@ -2,9 +2,22 @@
 #include "tests/demux/AgainstFfprobe.h"
 #include "tests/demux/WrittenBytes.h"
 
+#include <QtEndian>
+
 namespace {
 
 const QString pictures = "-f lavfi -i testsrc2=s=150x110:r=25:d=8 ", sound = "-f lavfi -i sine=d=8 ";
+
+QByteArray WithChecksum(QByteArray page)
+{
+    uint32_t sum = 0;
+    for (const char byte : page.replace(22, 4, Zeros(4))) {
+        sum ^= uint32_t(uint8_t(byte)) << 24;
+        for (int bit = 0; bit < 8; bit++)
+            sum = sum << 1 ^ (sum >> 31 ? 0x04C11DB7 : 0);
+    }
+    return page.replace(22, 4, Little(sum, 4));
+}
 
 // A page of whole packets.
 QByteArray Page(int serial, int number, int64_t granule, const QByteArrayList& packets)
@@ -12,15 +25,21 @@ QByteArray Page(int serial, int number, int64_t granule, const QByteArrayList& p
     QByteArray lacing;
     for (const QByteArray& packet : packets)
         lacing += QByteArray(packet.size() / 255, '\xFF') + char(packet.size() % 255);
-    QByteArray page = "OggS" + Big(number ? 0 : 2, 2) + Little(granule, 8) + Little(serial, 4) + Little(number, 4)
-        + Zeros(4) + char(lacing.size()) + lacing + packets.join();
-    uint32_t sum = 0;
-    for (const char byte : page) {
-        sum ^= uint32_t(uint8_t(byte)) << 24;
-        for (int bit = 0; bit < 8; bit++)
-            sum = sum << 1 ^ (sum >> 31 ? 0x04C11DB7 : 0);
+    return WithChecksum("OggS" + Big(number ? 0 : 2, 2) + Little(granule, 8) + Little(serial, 4) + Little(number, 4)
+        + Zeros(4) + char(lacing.size()) + lacing + packets.join());
+}
+
+// Its pages of data say no time until that of a page: -1, as if no packet ended on them.
+QByteArray WithoutTimesUntil(int64_t granule, QByteArray file)
+{
+    for (qsizetype at = 0, next; at >= 0; at = next) {
+        next = file.indexOf("OggS", at + 1);
+        const qsizetype size = (next < 0 ? file.size() : next) - at;
+        const int64_t own = qFromLittleEndian<int64_t>(file.constData() + at + 6);
+        if (own > 0 && own < granule && next >= 0)
+            file.replace(at, size, WithChecksum(file.mid(at, size).replace(6, 8, QByteArray(8, '\xFF'))));
     }
-    return page.replace(22, 4, Little(sum, 4));
+    return file;
 }
 
 QByteArray OgmHeader(const QByteArray& kind, const QByteArray& subtype, Time unit, int samples, const QByteArray& own)
@@ -74,6 +93,29 @@ TEST(OggParser, AgreesWithFfprobe)
     for (const auto& [name, what] : files) {
         const TLeeway leeway { .SoundTimes = (what.contains("vorbis") ? 11 : 1) * millisecond };
         EXPECT_EQ(DifferencesFromFfprobe(Media(name, what), ProbeOggParser, leeway), "") << name.toStdString();
+    }
+}
+
+TEST(OggParser, PlaysAndSeeksWhereThePagesSayNoTime)
+{
+    const std::pair<QString, int> codecs[] = { { "libspeex -ar 16000", 16000 }, { "libvorbis", 44100 },
+        { "flac", 44100 } };
+    for (const auto& [codec, rate] : codecs) {
+        const QString name = "short pages of " + codec.section(' ', 0, 0) + ".ogg";
+        const QByteArray whole = BytesOfFile(Media(name, sound + "-page_duration 200000 -c:a " + codec));
+        const auto expected = ReadAllPackets(*Opened(whole, ProbeOggParser)).Sound;
+        for (const int seconds : { 4, 100 }) { // none but the last says one
+            SCOPED_TRACE(testing::Message() << codec.toStdString() << " " << seconds);
+            const auto file = Opened(WithoutTimesUntil(seconds * rate, whole), ProbeOggParser);
+            const auto packets = ReadAllPackets(*file).Sound;
+            ASSERT_EQ(packets.size(), expected.size());
+            for (size_t i = 0; i < packets.size(); i++)
+                ASSERT_NEAR(packets[i].Start.value_or(-1), *expected[i].Start, 30 * millisecond) << i;
+            for (const Time target : { 3 * second, 6 * second }) {
+                file->Seek(target, false);
+                EXPECT_LE(ReadAllPackets(*file).Sound.front().Start, target);
+            }
+        }
     }
 }
 
