@@ -231,7 +231,7 @@ void TWindowFrame::ExecuteWindowButton(int kind)
     else if (kind == FullScreenButton)
         IsFullScreen() ? LeaveFullScreen() : EnterFullScreen();
     else if (kind == CloseButton)
-        Post(&window, [this] { window.close(); });
+        skin.RunCommand(CommandNumberByName(u"ExitCmd"), {});
 }
 
 // Whoever has changed it: the player, or a person through the window manager.

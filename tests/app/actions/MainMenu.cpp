@@ -12,6 +12,7 @@ static const TActions actions("MainMenu", [] {
         t.Player.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
     };
     const auto staysAndThenSaves = [](TTrial& t) {
+        ASSERT_TRUE(Until([] { return QApplication::activeModalWidget(); }));
         static_cast<QDialog*>(QApplication::activeModalWidget())->reject();
         EXPECT_TRUE(t.Window.isVisible() && t.Player.Playback->Graph());
         t.Fire("N23");
@@ -25,7 +26,7 @@ static const TActions actions("MainMenu", [] {
             [](TTrial& t) { t.Window.hide(); } },
         { "N233", Idle, OpensWindow("OpenDialog") },
         { "N23", Film, Becomes([](TTrial& t) { return !t.Window.isVisible() && !t.Player.Playback->Graph(); }) },
-        { "N23", Film, Then(staysAndThenSaves, Becomes(hasSaved)), edits },
+        { "N10", Film, Then(staysAndThenSaves, Becomes(hasSaved)), edits },
         { "URLOpenCmd=https://skins.test/a", Idle, CallsOutside("https://skins.test/a") },
         { "PopupUserMenu=Mine", Idle, Becomes(showsTwoRows),
             [](TTrial& t) {
