@@ -59,8 +59,10 @@ struct TCCDecoder::TState {
     bool IsLoading = false; // of others it is known that they are written first
     bool IsChanged = false;
     bool IsShown = false; // and nothing has ended it
-    Time Now = 0;
+    bool IsLeft = false;  // a seek went away while it was shown
+    Time Now = 0, Furthest = 0;
 
+    void MoveTo(Time time);
     void Handle(uint8_t first, uint8_t second);
     void Control(int code);
     void BeginMode(int rowsAtOnce);
@@ -75,6 +77,16 @@ struct TCCDecoder::TState {
     }
     void Send(const QString& text);
 };
+
+// Nobody reads the end of a caption that is left by a jump forward, so it ends where reading goes on. What was read
+// before has its ends.
+void TCCDecoder::TState::MoveTo(Time time)
+{
+    Now = time;
+    if (std::exchange(IsLeft, false) && Now > Furthest)
+        Send(QChar(QChar::Nbsp));
+    Furthest = std::max(Furthest, Now);
+}
 
 void TCCDecoder::TState::Handle(uint8_t first, uint8_t second)
 {
@@ -203,7 +215,7 @@ void TCCDecoder::ParsePacket(std::span<const uint8_t> block, std::optional<Time>
 {
     constexpr size_t pairSize = 3, mark = 2; // each begins with a byte that says what it is
     enum { Header = 0x01, FirstField = 0xFF };
-    state->Now = at.value_or(state->Now);
+    state->MoveTo(at.value_or(state->Now));
     block = block.subspan(std::min(mark, block.size()));
     while (block.size() >= pairSize) {
         const bool beginsWithSecondField = block[0] == Header && !(block[2] & 0x80);
@@ -220,7 +232,7 @@ void TCCDecoder::ParsePacket(std::span<const uint8_t> block, std::optional<Time>
 void TCCDecoder::TakePairs(std::span<const uint8_t> triplets, Time at)
 {
     constexpr int isValid = 4, kind = 3, firstField = 0;
-    state->Now = at;
+    state->MoveTo(at);
     for (; triplets.size() >= 3; triplets = triplets.subspan(3)) {
         const bool isOurs = (triplets[0] & isValid) && (triplets[0] & kind) == firstField;
         if (isOurs && HasOddParity(triplets[1]) && HasOddParity(triplets[2]))
@@ -230,7 +242,7 @@ void TCCDecoder::TakePairs(std::span<const uint8_t> triplets, Time at)
 
 void TCCDecoder::Clear()
 {
-    if (state->IsShown)
+    if (std::exchange(state->IsShown, false))
         state->Send(QChar(QChar::Nbsp));
     Reset();
 }
@@ -239,5 +251,5 @@ void TCCDecoder::Reset()
 {
     state->Erase();
     state->LastCode = 0;
-    state->IsShown = false;
+    state->IsLeft |= std::exchange(state->IsShown, false);
 }

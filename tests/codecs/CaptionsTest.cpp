@@ -25,7 +25,7 @@ protected:
 
     static uint8_t WithParity(int byte) { return uint8_t(std::popcount(unsigned(byte)) % 2 ? byte : byte | 0x80); }
 
-    // Codes in hexadecimal, each sent twice, and text between quotes. Ten milliseconds for each pair.
+    // Codes in hexadecimal, each sent twice, text between quotes, and "@500": a seek. Ten milliseconds for each pair.
     QString Read(const QString& script)
     {
         TCCDecoder decoder({ .Settings = &settings, .Subtitles = reader });
@@ -36,6 +36,11 @@ protected:
             decoder.TakePairs(triplet, (now += 10) * millisecond);
         };
         for (const QString& word : script.split(' ')) {
+            if (word.startsWith('@')) {
+                decoder.Reset();
+                now = word.mid(1).toInt();
+                continue;
+            }
             if (!word.startsWith('"')) {
                 const int code = word.toInt(nullptr, 16);
                 send(code >> 8, code & 0xFF);
@@ -70,6 +75,9 @@ TEST_F(Captions, AreShownWhenTheyAreWhole)
         { "1420 1440 1137 \"la\" 112E \"ni|o\" 142F", "120 ♪la ni÷o" },
         // letters of other languages take the place of the plain ones before them
         { "1420 1440 \"E\" 1221 \"te_a\" 1321 142F", "120 Éte ã" },
+        // left by a jump: it ends there, but nothing does that was read before
+        { "1420 1440 \"Hi\" 142F @500 0000", "60 Hi 510 -" },
+        { "1420 1440 \"Hi\" 142F 142C @0 1420 1440 \"Hi\" 142F @70 0000", "60 Hi 80 - 60 Hi" },
         // live: two rows, word by word
         { "1425 142D 1440 \"Good\" 0000 \"day\" 142D 1440 \"all\" 0000", "90 Good 130 Goodday 190 Goodday/all" },
     };
