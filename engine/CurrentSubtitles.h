@@ -45,8 +45,9 @@ public:
 
     // What a slot shows, as of the last heartbeat. Lyrics without times are only seen in the picture.
     const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
-    // From when to when a line of the current track shows, as positions of TPlayback. They are counted from the one
-    // that began last, which may have vanished.
+    // From when to when a line of the current track is heard, as positions of TPlayback: words may last a little longer
+    // than they are seen, but not into the next line. They are counted from the one that began last, which may have
+    // vanished.
     std::optional<std::pair<Time, Time>> LineTimes(int step) const;
 
     std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved

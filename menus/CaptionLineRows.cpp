@@ -9,12 +9,6 @@ namespace {
 
 constexpr TMessageArray captionGotoMsg { "CaptionGotoMsg", "이전 자막으로 이동합니다.", "다음 자막으로 이동합니다." };
 
-// Words may be heard a little longer than they are seen.
-Time TailOf(const TPlayer& player)
-{
-    return player.Subtitles->GetSubtitleTrack()->Kind == TSubtitleTrack::Pictures ? 0 : 200 * millisecond;
-}
-
 void RepeatBetween(TPlayer& player, Time start, Time end)
 {
     player.Now.RepeatStart = start;
@@ -31,7 +25,7 @@ void Jump(TPlayer& player, int step)
     if (!line)
         return;
     if (player.Now.IsRepeating)
-        RepeatBetween(player, line->first, line->second + TailOf(player));
+        RepeatBetween(player, line->first, line->second);
     player.Playback->SeekTo(line->first, { true, false });
     player.Host->ShowMessage(captionGotoMsg[step > 0]);
 }
@@ -45,7 +39,7 @@ void ToggleLineRepeat(TPlayer& player)
     const auto line = player.Subtitles->LineTimes(0);
     const Time start = line ? line->first : player.Playback->GetMediaPosition();
     player.Now.IsRepeating = true; // without a seek: the line is heard to its end first
-    RepeatBetween(player, start, line ? line->second + TailOf(player) : start + 10 * second);
+    RepeatBetween(player, start, line ? line->second : start + 10 * second);
     player.Host->ShowMessage(Texts::UseRepeatOnMsg);
 }
 
