@@ -1,12 +1,6 @@
 #include "core/UserData.h"
 
+#include "platform/text/DesktopFolders.h"
 #include "platform/text/Files.h"
 
-#include <QStandardPaths>
-
-QString GetUserDataFolder()
-{
-    if (IsPortable())
-        return ProgramFolder();
-    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + "/Vantorel/";
-}
+QString GetUserDataFolder() { return IsPortable() ? ProgramFolder() : DocumentsHome() + "Vantorel/"; }

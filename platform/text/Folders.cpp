@@ -5,6 +5,7 @@
 
 #include <QDir>
 #include <QHash>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <array>
@@ -16,8 +17,8 @@
 namespace {
 
 std::mutex foldersLock;
-QString program, user;         // guarded by foldersLock, as the next; empty: not looked up yet
-std::optional<QString> shared; // as SharedFolder has it
+QString program, user, documents; // guarded by foldersLock, as the next; empty: not looked up yet
+std::optional<QString> shared;    // as SharedFolder has it
 std::optional<bool> portable;
 
 // The variable counts only as a whole path.
@@ -37,6 +38,14 @@ QString ConfigHome() { return HomeFolder("XDG_CONFIG_HOME", "/.config"); }
 QString DataHome() { return HomeFolder("XDG_DATA_HOME", "/.local/share"); }
 
 QString CacheHome() { return HomeFolder("XDG_CACHE_HOME", "/.cache"); }
+
+QString DocumentsHome()
+{
+    std::lock_guard hold(foldersLock);
+    if (documents.isEmpty())
+        documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + u'/';
+    return documents;
+}
 
 bool IsOfHome(const QString& folder)
 {
@@ -122,6 +131,7 @@ void SetFoldersForTests(const QString& programFolder, const QString& userFolder)
     std::lock_guard hold(foldersLock);
     program = withSlash(programFolder);
     user = withSlash(userFolder);
+    documents.clear();
     shared.reset();
     portable.reset();
 }

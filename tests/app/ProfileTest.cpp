@@ -63,6 +63,7 @@ TEST_F(Profile, StoredListsFollowTheDocumentsFolder)
     const auto start = [&](const QByteArray& documents) {
         ASSERT_TRUE(MakeFolders(home + "/config"));
         ASSERT_TRUE(WriteFile(home + "/config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/" + documents + "\"\n"));
+        SetFoldersForTests(ProgramFolder(), UserFolder()); // another program looks them up anew
         InstallFirstSettings(Settings);
         const QString madeLast = home + '/' + documents + "/Vantorel/Capture";
         ASSERT_TRUE(Until([&] { return LookAt(madeLast).has_value(); }));
