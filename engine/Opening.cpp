@@ -513,38 +513,6 @@ void TOpening::PlayListed(TOpenJob& done)
 
 // ---- an item that doesn't play --------------------------------------------------------------------
 
-TFailures::TFailures(const TPlayer& player, const TOpeningOptions& options)
-    : player(player)
-    , options(options)
-{
-}
-
-bool TFailures::TriesNext(const TFailure& failure) const
-{
-    if (failure.StopsList)
-        return false;
-    // All of an album's MIDI files lack the same, so it goes on without a window for each.
-    if (failure.LacksInstruments)
-        return true;
-    const int entries = player.PlayList->Count();
-    const bool mayAnotherPlay = inARow < entries; // else none plays, and that has to be said
-    // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
-    if (failure.IsChannel && options.AutoPlayNextFile && mayAnotherPlay)
-        return true;
-    const bool isWanted = player.Playback->EndsProgram(failure.IsAmongMusic)
-        || (options.AutoPlayNextFile && (!options.UseAutoPlayAudio || failure.IsAmongMusic));
-    // Films that are repeated may play where nobody could start them again when their disk is back.
-    const bool waits = failure.MayComeBack && !failure.IsAmongMusic && entries > 0
-        && player.Playback->Options.VideoCompOperation == TPlayback::RepeatAlbum;
-    return isWanted && (waits || mayAnotherPlay);
-}
-
-void TFailures::NoteOpened()
-{
-    outcome = HasPlayed;
-    beforeOpen = std::exchange(inARow, 0);
-}
-
 bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(entryName); }
 
 void TOpening::RetryAfter(const QString& entry)
@@ -576,7 +544,7 @@ void TOpening::BreakOff(const QString& problem)
 {
     const bool hasPlayed = player.Playback->GetMediaPosition() >= second;
     failures.NoteBrokenOff(hasPlayed);
-    const bool isStation = player.Now.Duration <= 0;
+    const bool isStation = player.Now.Duration <= 0 && IsWebAddress(player.Now.FileName);
     const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),
         .MayComeBack = hasPlayed,
         .StopsList = isStation && !player.Playback->EndsProgram(isMusic) });

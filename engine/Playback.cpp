@@ -11,6 +11,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdRoles.h"
 #include "platform/filters/SplitterEvents.h"
+#include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "playlist/PlayList.h"

@@ -140,6 +140,17 @@ TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
     EXPECT_TRUE(bench.Reports.isEmpty());
 }
 
+// It has no length, like a station.
+TEST(Opening, AnEmptySongGivesWayToTheNext)
+{
+    const QString empty = Media("empty.flac", "-f lavfi -i sine=d=1 -t 0"), next = Song("next.mp3", 5);
+    Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
+    bench.List.AddEntries({ { empty }, { next } });
+    bench.Opening->PlayEntry(empty);
+    EXPECT_TRUE(bench.Plays(next));
+    EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+}
+
 TEST(Opening, ASilentStationGivesWayToTheNextUnlessItIsAlone)
 {
     const QString station = "http://127.0.0.1:1/live.ts?key=1", next = Song("next.mp3", 5);
