@@ -2,6 +2,7 @@
 
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "playlist/PlayList.h"
 
 TFailures::TFailures(const TPlayer& player, const TOpeningOptions& options)
