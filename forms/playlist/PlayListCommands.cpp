@@ -373,7 +373,7 @@ void TPlayListCommands::Find(bool next)
         for (int i = 0, start = next ? list.Focused() + 1 : 0; i < list.Count(); i++) {
             const int row = (start + i) % list.Count();
             const TPlayListEntry& entry = list.At(row);
-            if (SearchKey(entry.FileName).contains(key) || SearchKey(entry.Title).contains(key)) {
+            if (SearchKey(ReadableNames(entry.FileName + u'\n' + entry.Title)).contains(key)) {
                 list.SelectRow(row); // alone: the next key means it, and others may be out of sight
                 return;
             }

@@ -154,6 +154,10 @@ static const TActions actions("PlayListWindow", [] {
         QApplication::clipboard()->setMimeData(copied);
         Presses("Ctrl+V")(t);
     };
+    const auto findsOldName = [](TTrial& t) {
+        t.Player.PlayList->AddEntry({ NameFromNative("/old/e\xC7\xD1.avi") }); // in CP949
+        Presses("Ctrl+F", Types("TntEdit1", "E한", "Button1"))(t);
+    };
     const auto removesPlayed = [](TTrial& t) {
         t.Player.PlayList->SetEntryState(t.Player.PlayList->GetEntryFileName(0), true);
         Presses("End Shift+Alt+Del")(t);
@@ -219,6 +223,7 @@ static const TActions actions("PlayListWindow", [] {
         inWindow(Presses("Shift+Down Ctrl+Del"), Lists("BC")),
         inWindow(removesPlayed, Lists("bcD")),
         inWindow(Presses("Ctrl+F", Types("TntEdit1", "D.WAV", "Button1")), Lists("abcD")),
+        inWindow(findsOldName, Lists("abcdE")),
         inWindow(Presses("Shift+Down Ctrl+I Alt+R", Types("TntEdit1", "x.wav", "Button1")), Lists("XbcD")),
         inWindow(Presses("Alt+R", Types("TntEdit1", "x.wav", "Button1")), Lists("aXcd")),
         inWindow(Presses("Alt+R", Types("TntEdit1", "a.wav", "Button1")),
