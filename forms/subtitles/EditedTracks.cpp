@@ -348,6 +348,7 @@ void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answ
 {
     question = nullptr;
     const bool ends = std::exchange(endsThen, false);
+    asksSoon &= !ends; // that was about all
     const auto left = std::make_shared<size_t>(tracks.size());
     for (const auto& track : tracks) {
         TEdited* edited = Find(track);

@@ -137,6 +137,23 @@ TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
     EXPECT_FALSE(bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty());
 }
 
+TEST_F(EditedTracks, AreAskedAboutOnceWhereTheFilmClosesBeforeThePlayer)
+{
+    const QString film = Film("edited/film.mkv", 30);
+    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    TEditedTracks edited { bench.Player };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    bench.Opening->CloseMedia();
+    bench.Player.Listeners.Tell(&TPlayerListener::BecameIdle, false);
+    ASSERT_TRUE(edited.AsksBeforeEnd());
+    ButtonOfQuestion("Cancel")->click();
+    bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+    EXPECT_FALSE(ButtonOfQuestion("&Yes"));
+}
+
 TEST_F(EditedTracks, AreOfferedWhereABetterFileHasComeMeanwhile)
 {
     const QString film = Film("edited/film.mkv", 30),
