@@ -146,8 +146,7 @@ TEST_F(EditedTracks, AreAskedAboutOnceWhereTheFilmClosesBeforeThePlayer)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
-    bench.Opening->CloseMedia();
-    bench.Player.Listeners.Tell(&TPlayerListener::BecameIdle, false);
+    bench.Opening->EnterIdleState();
     ASSERT_TRUE(edited.AsksBeforeEnd());
     ButtonOfQuestion("Cancel")->click();
     bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
