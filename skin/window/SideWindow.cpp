@@ -240,11 +240,22 @@ bool TSideWindow::HidesAnother(const QRect& place) const
     });
 }
 
+// Though another monitor is free.
+static bool HidesFilm(const QRect& place, const QWidget& main)
+{
+    const QRect film = main.screen()->geometry();
+    return main.isFullScreen() && place.intersects(film)
+        && std::ranges::any_of(
+            QGuiApplication::screens(), [&film](const QScreen* each) { return !each->geometry().intersects(film); });
+}
+
 QPoint TSideWindow::PlaceBesideMain() const
 {
     QList<QRect> workAreas;
-    for (const QScreen* monitor : QGuiApplication::screens())
-        workAreas += monitor->availableGeometry();
+    for (const QScreen* monitor : QGuiApplication::screens()) {
+        if (!HidesFilm(monitor->geometry(), *player.Window))
+            workAreas += monitor->availableGeometry();
+    }
     const QWidget& stage = player.Skin->MainPanel();
     return FreePlace(size(), FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() },
         SideWindowsBut(this), workAreas);
@@ -274,23 +285,27 @@ static QRect PushedIntoSight(const QRect& place, const QScreen& usual)
     return area.intersects(place) ? PushedInto(area, place) : place;
 }
 
-// It stands at home, if as much of it can be seen there as a person has left in sight. Else it steps aside until there
-// is room again: along the main window's edge, if that is enough.
+// It stands at home, if as much of it can be seen there as a person has left in sight, and no film has to be seen
+// there. Else it steps aside until there is room again: along the main window's edge, if that is enough.
 void TSideWindow::Settle()
 {
     if (!isWindow())
         return;
+    const QWidget& main = *player.Window;
     QRect place = home ? PlaceAtHome() : QRect();
-    const bool isSeen = home && IntoWorkArea(place) == place
+    const bool isSeen = home && IntoWorkArea(place) == place && (home->IsOnFilm || !HidesFilm(place, main))
         && VisiblePixels(place) >= LeftInSight({ home->Place, size() }) && !HidesAnother(place);
     if (!isSeen) {
-        const QList<QRect> neighbours = SideWindowsBut(this) + QList { FrameOf(*player.Window) };
-        const QRect pushed = PushedIntoSight(place, *player.Window->screen());
-        const bool isFree = home && IntoWorkArea(pushed) == pushed
-            && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(pushed); });
-        place = isFree ? pushed : QRect(PlaceBesideMain(), size());
+        const QList<QRect> neighbours = SideWindowsBut(this) + QList { FrameOf(main) };
+        const auto isFree = [&](const QRect& there) {
+            return home && IntoWorkArea(there) == there
+                && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(there); });
+        };
+        const QRect pushed = PushedIntoSight(place, *main.screen());
+        const bool stays = HidesFilm(place, main) && isFree(geometry());
+        place = stays ? geometry() : isFree(pushed) ? pushed : QRect(PlaceBesideMain(), size());
     }
-    const bool isAside = !isSeen && (home || place.intersects(FrameOf(*player.Window)));
+    const bool isAside = !isSeen && (home || place.intersects(FrameOf(main)) || HidesFilm(main.geometry(), main));
     standIn = isAside ? std::optional(place.topLeft()) : std::nullopt; // else it is at home there now
     move(place.topLeft());
 }
@@ -330,7 +345,9 @@ void TSideWindow::StorePlace()
     standIn.reset();
     const auto others = SideWindowsBut(this);
     const auto isCovered = [this](const QRect& other) { return other.intersects(FrameOf(*this)); };
-    home = THome { pos(), size(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered) };
+    const bool isWhereItWas = home && home->Place == pos();
+    const bool isOnFilm = HidesFilm(geometry(), *player.Window) || (isWhereItWas && home->IsOnFilm); // by a hand
+    home = THome { pos(), size(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered), isOnFilm };
     if (home->Corner)
         home->CornerPlace = PointAt(FrameOf(*player.Window), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
@@ -385,7 +402,8 @@ void TSideWindow::Rests()
     if (std::exchange(wasMainHeld, isHeld) || isHeld)
         return resting.start();
     QWidget& main = *player.Window;
-    const bool staysOverFilm = standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry();
+    const bool staysOverFilm =
+        standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry() && !HidesFilm(geometry(), main);
     if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {
         CorrectPlace(main);
         Settle();
@@ -415,7 +433,10 @@ void TSideWindow::GoTo(const std::optional<QRect>& place)
     }
     if (place)
         TakeSize(place->size());
-    if (place && !(home && PlaceAtHome().topLeft() == place->topLeft())) {
+    const bool isThere = place && home && PlaceAtHome().topLeft() == place->topLeft();
+    if (place && !isThere && HidesFilm(*place, *player.Window)) { // it goes there when the film leaves full screen
+        home = THome { place->topLeft(), size(), {}, {}, home && home->Overlaps };
+    } else if (place && !isThere) {
         move(place->topLeft());
         isToSettle = false;
         standIn.reset();

@@ -98,6 +98,7 @@ private:
         std::optional<Qt::Corner> Corner; // of the main window, while it is glued to that
         QPoint CornerPlace;               // where that corner was
         bool Overlaps;                    // the playlist or the control box
+        bool IsOnFilm = false;            // that filled the screen, though another one was free
     };
 
     const TKind kind;

@@ -20,6 +20,7 @@
 #include "skin/window/MouseOptions.h"
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
+#include "tests/TwoMonitors.h"
 #include "tests/app/actions/Actions.h"
 #include "tests/disc/Discs.h"
 #include "video/transform/TransformOptions.h"
@@ -28,6 +29,7 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QScreen>
 #include <QTimer>
 
 #include <csignal>
@@ -444,6 +446,41 @@ TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
     EXPECT_TRUE(Until([&] { return monitor.contains(list.geometry()); }, 5000)) << list.y();
     moves(below);
     EXPECT_TRUE(Until([&] { return list.pos() == above; }, 5000)) << list.y();
+}
+
+TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere)
+{
+    if (!HasTwoMonitors())
+        return;
+    const QRect other = QGuiApplication::screens()[0]->geometry(), filled = QGuiApplication::screens()[1]->geometry();
+    player.Frame->SetPlace({ filled.topLeft() + QPoint(50, 50), form.size() });
+    player.PlayListSide->SetShown(true);
+    auto& list = dynamic_cast<TSideWindow&>(*player.Skin->PlayListWindow);
+    const TSettingsKey area = Settings.OpenArea();
+    const auto isStoredAt = [&area](QPoint place) { return area.ReadOptionInteger("PLLeftPos", -1) == place.x(); };
+    const QPoint home = filled.topLeft() + QPoint(1200, 50), onFilm = home + QPoint(100, 100), ofSongs(30, 40);
+    const auto isPutAt = [&](QPoint place) { // by hand
+        list.windowHandle()->setPosition(place);
+        return Until([&] { return isStoredAt(place); }, 5000);
+    };
+    ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }, 5000)); // it rests
+    ASSERT_TRUE(isPutAt(home));
+
+    player.Frame->EnterFullScreen();
+    EXPECT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000)) << list.x();
+    EXPECT_FALSE(Until([&] { return !isStoredAt(home); }, 500));
+
+    ASSERT_TRUE(isPutAt(ofSongs));
+    list.GoTo(QRect(home, list.size())); // a film follows
+    EXPECT_FALSE(Until([&] { return list.pos() != ofSongs; }, 500)) << list.x();
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return list.pos() == home; }, 5000)) << list.x();
+
+    player.Frame->EnterFullScreen();
+    ASSERT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000));
+    ASSERT_TRUE(isPutAt(onFilm));
+    list.GoTo(list.ChosenPlace());
+    EXPECT_EQ(list.pos(), onFilm);
 }
 
 TEST_F(Window, WhatStoodBelowItOnALargerMonitorIsWhollyInSightHere)
