@@ -13,10 +13,11 @@ constexpr TMessage otherExtFilterMsg { "OtherExtFilterMsg", "기타 파일" };
 
 // Formats that came later stand behind the first twenty.
 constexpr const char* videoTypes = "AVI;ASF;WMV;AVS;FLV;MKV;MOV;3GP;MP4;MPG;MPEG;DAT;OGM;VOB;RM;RMVB;TS;TP;IFO;NSV;"
-                                   "WEBM;M2TS;MTS;MXF;OGV;F4V;3G2;M1V;QT;DV;Y4M;H264;H265;HEVC;IVF";
+                                   "WEBM;M2TS;MTS;MXF;OGV;F4V;3G2;M1V;QT;DV;Y4M;H264;H265;HEVC;IVF;"
+                                   "M2T;TOD;VRO;DIF;MJ2;264";
 constexpr const char* audioTypes = "MP3;AAC;WAV;WMA;CDA;FLAC;M4A;MID;MKA;MP2;MPA;MPC;APE;OFR;OGG;RA;WV;TTA;AC3;DTS;"
                                    "OPUS;OGA;AIF;AIFF;AU;CAF;AMR;M4B;W64;EAC3;SPX;WEBA;MP1;MIDI;KAR;RMI;"
-                                   "DSF;DFF;TAK;SHN;MOD;XM;IT;S3M;MTM;MO3";
+                                   "DSF;DFF;TAK;SHN;MOD;XM;IT;S3M;MTM;MO3;VOC;SND;AIFC;QCP;ADTS";
 
 QString MaskOf(const QString& extensions)
 {

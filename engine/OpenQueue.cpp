@@ -54,7 +54,7 @@ void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, cons
     if (names.size() < 2)
         return;
     const bool hasMedia = std::ranges::any_of(names, [&](const QString& name) {
-        return MatchesMask(NameInFolder(name), lists.MediaFileMask) && !IsPhoto(name) && !IsOfTypes(name, "RAR;ZIP");
+        return IsMediaFile(name, lists.MediaFileMask) && !IsPhoto(name) && !IsOfTypes(name, "RAR;ZIP");
     });
     QStringList kept;
     for (const QString& name : std::as_const(names)) {
@@ -63,7 +63,7 @@ void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, cons
         const bool isOddPhoto = IsOfTypes(name, "AVIF;HEIC;HEIF;WEBP");
         if (hasMedia && (isPoster || isOddPhoto || IsArchiveOfOthers(name, lists)))
             continue;
-        const bool isKnown = IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask) || IsPhoto(name)
+        const bool isKnown = IsWebAddress(name) || IsMediaFile(name, lists.MediaFileMask) || IsPhoto(name)
             || IsOfTypes(name, subtitleTypes) || IsPlaylistFile(name, true, lists) || MayBeDiscImage(name)
             || IsSkinFile(name);
         if (isKnown || !IsForOthers(name))

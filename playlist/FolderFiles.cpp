@@ -18,12 +18,22 @@ namespace {
 const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
 const QString everyPhotoMask = photoMask + QStringLiteral(";*.AVIF;*.HEIC;*.HEIF;*.WEBP");
 
+QString KindOf(const QString& name) // by its first bytes; empty: it has none
+{
+    QFile file;
+    const auto entry = LookAt(name);
+    if (!entry || entry->Size == 0 || !OpenFile(file, name, QIODevice::ReadOnly)) // a pipe has no size
+        return {};
+    return QMimeDatabase().mimeTypeForData(&file).name();
+}
+
 QStringList MediaNames(const std::vector<FolderName>& listing, const QString& mask)
 {
     QStringList names;
     for (const FolderName& entry : listing) {
         const QString name = NameInFolder(entry.Name);
-        if (!name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask) && entry.MayBeFile())
+        if (!name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && entry.MayBeFile()
+            && IsMediaFile(entry.Name, mask))
             names += entry.Name;
     }
     return names;
@@ -172,6 +182,12 @@ void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPla
     std::erase_if(entries, [&](const TPlayListEntry& entry) { return inSheets.contains(entry.FileName); });
 }
 
+bool IsMediaFile(const QString& name, const QString& mask)
+{
+    const QString last = NameInFolder(name);
+    return MatchesMask(last, mask) && !(MatchesMask(last, u"*.DIF;*.SND") && KindOf(name).startsWith(u"text/"));
+}
+
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)
 {
     const std::vector<FolderName> listing = NamesIn(folder);
@@ -251,11 +267,7 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
 // A show that is to begin with a damaged photo begins with another one, so nobody would get past it.
 static bool HoldsPicture(const QString& name)
 {
-    QFile file;
-    const auto entry = LookAt(name);
-    if (!entry || entry->Size == 0 || !OpenFile(file, name, QIODevice::ReadOnly)) // a pipe has no size
-        return false;
-    const QString kind = QMimeDatabase().mimeTypeForData(&file).name(); // by its first bytes
+    const QString kind = KindOf(name);
     return kind.startsWith(u"image/") || kind.startsWith(u"video/");
 }
 

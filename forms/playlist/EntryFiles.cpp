@@ -132,7 +132,7 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
                 found->Appended.push_back({ name });
             else if (names.size() > 1 && !IsWebAddress(name) && MatchesMask(name, u"*.RAR;*.ZIP"))
                 continue; // it holds papers or photos. One by itself is still tried, and says what it lacks.
-            else if (IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask))
+            else if (IsWebAddress(name) || IsMediaFile(name, lists.MediaFileMask))
                 found->Placed.push_back({ name });
             else if (IsPictureName(name))
                 photos.push_back({ name });
