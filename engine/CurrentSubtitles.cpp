@@ -130,6 +130,8 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
     streams = std::move(found.Streams);
     lateFiles = std::move(found.Late);
     isFileChosen = found.IsFileChosen;
+    if (isFileChosen)
+        settings.Options().Get<TCaptionOptions>().Visible.Use(true); // they were perhaps switched off for another film
     fonts = std::move(found.Fonts);
     Change([&](TSubtitleSet& set) {
         const auto& options = settings.Options().Get<TCaptionOptions>();

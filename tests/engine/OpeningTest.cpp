@@ -356,14 +356,19 @@ TEST(Opening, ASubtitleFindsItsFilm)
     const QString tenth = Film("sub/10.mkv", 2), first = Film("sub/1.mkv", 2);
     const QString chosen = Text("sub/10.kor.srt", subtitle);
     Text("sub/10.ac3", "its sound");
-    Bench bench([](TSettingsKey area) { area.WriteInteger("OpenWithFileMode", 0); });
+    Bench bench([](TSettingsKey area) {
+        area.WriteInteger("OpenWithFileMode", 0);
+        area.WriteBool("CaptionVisible", false);
+    });
     bench.Opening->OpenFileList({ chosen });
     ASSERT_TRUE(bench.Plays(tenth));
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, chosen);
+    TOption<bool>& isVisible = bench.Player.Options<TCaptionOptions>().Visible;
+    EXPECT_TRUE(isVisible);
+    EXPECT_FALSE(bench.Player.Settings->OpenArea().ReadBool("CaptionVisible")) << "for this time only";
 
     // While a film plays it joins that one, and is seen.
     const QString other = Text("sub/other.srt", subtitle);
-    TOption<bool>& isVisible = bench.Player.Options<TCaptionOptions>().Visible;
     isVisible.Set(false);
     bench.Playback->PausePlayback();
     bench.Opening->OpenFileList({ other });
