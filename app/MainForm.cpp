@@ -102,6 +102,7 @@ TMainForm::TMainForm(const TProfile& profile, TSettingsStore& settings, TTransla
     , heartbeat(player, *this, film, options)
 {
     setObjectName("MainForm");
+    setAttribute(Qt::WA_AlwaysShowToolTips); // also while the playlist has the keys
     ReturnKeysTo(*this);
     ListAllOptions(settings);
     history.Load();
