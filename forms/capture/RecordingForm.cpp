@@ -11,15 +11,22 @@
 #include "forms/capture/EncoderSettingsForm.h"
 #include "forms/capture/TargetField.h"
 #include "platform/text/FileName.h"
+#include "platform/window/WindowManager.h"
 #include "playlist/PlayList.h"
+#include "skin/SkinHost.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/window/FreePlace.h"
+#include "skin/window/SideWindow.h"
 #include "widgets/MessageForm.h"
 #include "widgets/StickyWindow.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QSpinBox>
 #include <QStandardItemModel>
 #include <QVBoxLayout>
@@ -44,6 +51,22 @@ QString ProposedName(const TPlayer& player)
     const QString title = player.PlayList->GetTitleOfFile(name);
     const bool hasTitle = !title.isEmpty() && title != name && title != NameInFolder(name);
     return hasTitle && !player.Now.IsTelevision ? SafeFileName(title) : NameOfItem(player);
+}
+
+// On the film it would hide what is recorded, and the button that lets it go on.
+QRect PlaceBesideFilm(const TPlayer& player, const QRect& form)
+{
+    constexpr QMargins frame(2, 30, 2, 4); // isn't known before the window shows
+    QList<QRect> others;
+    for (const QWidget* other : QApplication::topLevelWidgets()) {
+        if (other->isVisible() && dynamic_cast<const TSideWindow*>(other))
+            others += FrameOf(*other);
+    }
+    const QWidget& stage = player.Skin->MainPanel();
+    const QSize size = (form + frame).size();
+    const QPoint corner = FreePlace(size, FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() },
+        others, { player.Window->screen()->availableGeometry() });
+    return QRect(corner, size) - frame;
 }
 
 } // namespace
@@ -225,8 +248,14 @@ void TRecordingForm::reject()
 void TRecordingForm::showEvent(QShowEvent* event)
 {
     Refresh();
-    if (!event->spontaneous())
+    if (!event->spontaneous()) {
         startButton->setFocus();
+        if (!testAttribute(Qt::WA_Moved) && player.Window->isVisible()) { // else it stands where a person left it
+            const bool hasSize = testAttribute(Qt::WA_Resized);
+            setGeometry(PlaceBesideFilm(player, geometry()));
+            setAttribute(Qt::WA_Resized, hasSize); // else it takes that of its content
+        }
+    }
     TDialog::showEvent(event);
 }
 

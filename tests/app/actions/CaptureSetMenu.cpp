@@ -113,6 +113,10 @@ static const TActions actions("CaptureSetMenu", [] {
         }
         Press(trial, "Button3");
     };
+    const auto hasRecorderBeside = [](TTrial& trial) {
+        const QWidget* form = trial.Shown("ClipCaptureForm");
+        return form && !form->geometry().intersects(trial.Window.geometry());
+    };
     return TActions::TTable {
         { "N159", Film, SavesPicture(false), InLargerWindow },
         { "N389", Film, SavesPicture(true), InLargerWindow },
@@ -122,7 +126,7 @@ static const TActions actions("CaptureSetMenu", [] {
         { "N390", Film, CopiesPicture(true), InLargerWindow },
         { "N508", Film, Then([](TTrial& trial) { Press(trial, "Button1"); }, Leaves("*.JPG")), InOwnFolder },
         { "N181", Idle, OpensWindow("PicGraberForm") },
-        { "AVI1", Idle, OpensWindow("ClipCaptureForm") },
+        { "AVI1", Film, Becomes(hasRecorderBeside), [](TTrial& trial) { trial.Window.move(0, 0); } },
         { "N323", Idle, Then(playsThreeSongs, Leaves("song ?.wav", 3)), InOwnFolder },
         { "N156", Still, Then(StopsAfterAWhile("Button1"), Leaves("*_000005.JPG")), InOwnFolder },
         { "AVI4", Still, Then(StopsAfterAWhile("TntButton1"), Leaves("*.mkv")), InOwnFolder },
