@@ -270,7 +270,7 @@ Time FilterGraph::Position() const
     if (time.ended && duration)
         return duration;
     const Time streamed = time.runs ? std::max<Time>(clock.Now() - time.base, 0) : time.held;
-    const Time segment = streamed >= time.leap.from ? time.leap.segment : time.segment;
+    const Time segment = streamed >= leap.from ? leap.segment : time.segment;
     const Time position = segment + Time(double(streamed) * time.rate);
     return duration ? std::min(position, duration) : position;
 }
@@ -278,11 +278,11 @@ Time FilterGraph::Position() const
 void FilterGraph::Leap(Time streamTime, Time segment)
 {
     std::lock_guard hold(timeLock);
-    if (time.leap.segment == segment) // another stream was there before
+    if (leap.segment == segment) // another stream was there before
         return;
-    if (time.leap.segment)
-        time.segment = time.leap.segment;
-    time.leap = { streamTime, segment };
+    if (leap.segment)
+        time.segment = leap.segment;
+    leap = { streamTime, segment };
 }
 
 Time FilterGraph::Duration() const
@@ -328,7 +328,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
     std::lock_guard hold(timeLock);
     if (reached) { // else it goes on where it is
         time.segment = *reached;
-        time.leap = {};
+        leap = {};
         time.held = 0;
         time.ended = false;
     }
@@ -349,8 +349,8 @@ void FilterGraph::DoStep(Time position)
     const Time streamed = [&] {
         std::lock_guard hold(timeLock);
         const auto since = [&](Time segment) { return Time(double(position - segment) / time.rate); };
-        const Time afterLeap = since(time.leap.segment);
-        return time.held = afterLeap >= time.leap.from ? afterLeap : since(time.segment);
+        const Time afterLeap = since(leap.segment);
+        return time.held = afterLeap >= leap.from ? afterLeap : since(time.segment);
     }();
     for (Filter* filter : FromRenderersUp()) {
         if (const auto stepping = Query<IStepping>(filter))

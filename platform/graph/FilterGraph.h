@@ -137,10 +137,6 @@ private:
         Time held = 0;    // stream time while it doesn't run
         Time segment = 0; // media time of stream time 0
         double rate = 1;
-        struct {
-            Time from = std::numeric_limits<Time>::max(); // in stream time
-            Time segment = 0;
-        } leap;
         bool ended = false;
         std::optional<Time> target; // of a seek that isn't done yet
     } time;
@@ -164,6 +160,12 @@ private:
     bool clockRuns = false;
     bool hasPlayed = false;    // a stopped graph goes on where it was
     bool isAtKeyFrame = false; // by the last seek
+
+    // Guarded by timeLock. It stands behind all that filter modules read, whose places are compiled into them.
+    struct {
+        Time from = std::numeric_limits<Time>::max(); // in stream time
+        Time segment = 0;
+    } leap;
 
     std::thread worker;
 };

@@ -237,8 +237,8 @@ QSize AspectOf(const MediaType& type);      // of the whole picture; its size wh
 // How the numbers of a picture mean colours, as dwControlFlags says it.
 struct Colour {
     enum class Matrix { Unknown, Bt709, Bt601, Smpte240, Bt2020 };
-    // What the numbers mean in light. Wide: as usual, but with the primaries of BT.2020. The last two are HDR.
-    enum class Light { Usual, Wide, Pq, Hlg };
+    // What the numbers mean in light. Pq and Hlg are HDR. Wide: as usual, but with the primaries of BT.2020.
+    enum class Light { Usual, Pq, Hlg, Wide };
     Matrix matrix = Matrix::Unknown;
     bool fullRange = false;
     Light light = Light::Usual;
