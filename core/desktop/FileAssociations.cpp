@@ -48,6 +48,7 @@ Icon=vantorel
 TryExec=%1
 Exec=%2 %F
 Categories=AudioVideo;Audio;Video;Player;
+StartupWMClass=vantorel
 MimeType=application/x-vantorel-skin;application/x-vantorel-playlist;
 Actions=Open;Add;
 
