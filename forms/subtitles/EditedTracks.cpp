@@ -307,7 +307,7 @@ bool TEditedTracks::AsksBeforeEnd()
 // About those whose film has gone, or before the end about all.
 void TEditedTracks::Ask(bool isEnd)
 {
-    if (question && endsThen)
+    if ((question && endsThen) || (!isEnd && !savedForEnd.expired()))
         return;
     const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
     QStringList names;
@@ -350,6 +350,8 @@ void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answ
     const bool ends = std::exchange(endsThen, false);
     asksSoon &= !ends; // that was about all
     const auto left = std::make_shared<size_t>(tracks.size());
+    if (ends)
+        savedForEnd = left;
     for (const auto& track : tracks) {
         TEdited* edited = Find(track);
         if (edited && ends) // who stays after all is asked again

@@ -56,6 +56,7 @@ private:
     bool hasReported = false;              // that they can't be kept
     QPointer<QWidget> question;            // the last one, while it stands there
     bool endsThen = false;                 // the player, with its answer
+    std::weak_ptr<size_t> savedForEnd;     // so many, while they are being written or a person looks for a name
     bool asksSoon = false;                 // unless the player ends with its film
     const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
 };
