@@ -74,13 +74,13 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
     });
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this](const QScreen* removed) {
         if (removed == filledMonitor && IsFullScreen())
-            lostMonitor = removed->geometry();
+            lostMonitor = { removed->name(), removed->geometry() };
         memory.MonitorWent();
     });
     // After a projector's cable was loose the film goes on there. A window manager needs time between the steps.
     connect(qGuiApp, &QGuiApplication::screenAdded, this, [this](QScreen* added) {
         QTimer::singleShot(monitorsSettleAfter, this, [this, monitor = QPointer(added)] {
-            if (!monitor || monitor->geometry() != lostMonitor)
+            if (!monitor || !(monitor->name() == lostMonitor.Name || monitor->geometry() == lostMonitor.Place))
                 return;
             lostMonitor = {};
             filledMonitor = monitor;
@@ -274,7 +274,7 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
     } else if (event->type() == QEvent::Move && IsFullScreen() && !skin.Layout().Mover.IsActive())
         // By a person, or by the window manager, which may do it before the monitor is known to be gone.
         QTimer::singleShot(monitorsSettleAfter, this, [this] {
-            if (IsFullScreen() && lostMonitor.isNull())
+            if (IsFullScreen() && lostMonitor.Place.isNull())
                 filledMonitor = window.screen();
         });
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {

@@ -94,10 +94,13 @@ private:
     std::unique_ptr<TStayOnTop> onTop;
     std::unique_ptr<DisplayMode> displayMode; // while full screen has another one
 
-    QTimer settling;                     // the window manager follows into the normal state
-    QDeadlineTimer entersUntil;          // full screen; a window manager first reports what came before it
-    QPointer<QScreen> filledMonitor;     // by the last full screen, wherever that was moved
-    QRect lostMonitor;                   // the place of that one, after it went away
+    QTimer settling;                 // the window manager follows into the normal state
+    QDeadlineTimer entersUntil;      // full screen; a window manager first reports what came before it
+    QPointer<QScreen> filledMonitor; // by the last full screen, wherever that was moved
+    struct TMonitor {
+        QString Name; // of its socket. It may come back with another size, or in another socket
+        QRect Place;
+    } lostMonitor;                       // that one, after it went away
     std::function<void()> atNextPicture; // whose size a transform is about to change
     bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
