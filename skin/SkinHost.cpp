@@ -26,6 +26,7 @@
 #include "skin/window/PanelFrame.h"
 #include "skin/window/PlaceMemory.h"
 #include "skin/window/SideWindow.h"
+#include "skin/window/WindowOptions.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -271,6 +272,9 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         }
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
+        const auto& atStart = settings.Options().Get<TWindowOptions>();
+        if (restored && !positions->IsOurs(kind) && !(atStart.RestoreSize && atStart.RestoreFullState))
+            restored->IsMaximised = restored->IsFullScreen = false;
         if (restored && positions->IsTaken(kind)) { // only its size, here
             const QPoint here = memory->NormalPlace().topLeft();
             restored = TModePosition { { here, restored->Place.size() }, here, window.isMaximized(),

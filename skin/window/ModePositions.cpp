@@ -48,6 +48,8 @@ static QString ProgramOf(int process) { return QFile::symLinkTarget(QString("/pr
 
 void TModePositions::Take(TKind kind) const { key.WriteInteger(Name(kind, "Process"), getpid()); }
 
+bool TModePositions::IsOurs(TKind kind) const { return key.ReadInteger(Name(kind, "Process")) == getpid(); }
+
 bool TModePositions::IsTaken(TKind kind) const
 {
     const int process = key.ReadInteger(Name(kind, "Process"));

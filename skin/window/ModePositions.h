@@ -27,6 +27,7 @@ public:
 
     // Two open windows of the program don't stand in one place.
     void Take(TKind kind) const;
+    bool IsOurs(TKind kind) const;  // taken since this start
     bool IsTaken(TKind kind) const; // by another one
 
     // The named layout that was worn; it is worn again once.

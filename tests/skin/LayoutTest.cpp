@@ -7,6 +7,7 @@
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinStatic.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/window/WindowOptions.h"
 #include "tests/skin/Tools.h"
 
 #include <QScreen>
@@ -180,6 +181,23 @@ TEST_F(LayoutTest, AFilmAfterASongInFullScreenStaysThere)
     Window.showFullScreen();
     Open("/b.mkv", true);
     EXPECT_TRUE(Window.isFullScreen());
+}
+
+TEST_F(LayoutTest, AFullScreenOfAnEarlierStartComesBackAfterASongOnlyIfItIsRemembered)
+{
+    StartWithPlacesForEachMode();
+    auto& options = Settings->Options().Get<TWindowOptions>();
+    for (const bool isRemembered : { false, true }) {
+        options.RestoreSize.Set(isRemembered);
+        options.RestoreFullState.Set(isRemembered);
+        Open("/a.mkv", true);
+        Window.showFullScreen();
+        Open("/a.mp3", false);
+        Window.showNormal();
+        Settings->OpenIdentity().WriteInteger("VideoProcess", 0);
+        Open("/b.mkv", true);
+        EXPECT_EQ(Window.isFullScreen(), isRemembered);
+    }
 }
 
 TEST_F(LayoutTest, AMaximisedSongAfterAMaximisedFilmHasItsOwnPlaceLater)
