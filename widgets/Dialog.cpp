@@ -244,12 +244,12 @@ static bool AlignFields(const QLayout& rows)
 }
 
 // Where the screen is too low for all rows, those above the buttons scroll.
-static void ScrollIfTooHigh(QDialog& dialog, QVBoxLayout& rows)
+static void ScrollIfTooHigh(QDialog& dialog, QVBoxLayout& rows, const QWidget& opener)
 {
     dialog.ensurePolished(); // in a person's text size
     const int width = dialog.testAttribute(Qt::WA_Resized) ? dialog.width() : rows.totalSizeHint().width();
     const int least = std::max(rows.totalMinimumSize().height(), rows.totalMinimumHeightForWidth(width));
-    if (least <= RoomFor(dialog).height())
+    if (least <= RoomFor(opener).height())
         return;
     auto* page = new QWidget;
     auto* scrolled = new TScrolledPage(page);
@@ -292,11 +292,17 @@ void TDialog::showEvent(QShowEvent* event)
         const int titleWidth = fontMetrics().horizontalAdvance(windowTitle()) + frameButtons;
         const QSize wanted =
             (testAttribute(Qt::WA_Resized) ? size() : NaturalSize(*layout())).expandedTo({ titleWidth, 0 });
-        resize(wanted.boundedTo(RoomFor(*this)));
+        resize(wanted.boundedTo(RoomFor(cameFrom ? *cameFrom : *this)));
     }
     QDialog::showEvent(event);
-    if (!event->spontaneous())
-        SelectFirstField(*this);
+    if (event->spontaneous())
+        return;
+    // The toolkit has put it over its owner, whose film may fill another screen than the one where a person looks.
+    if (!testAttribute(Qt::WA_Moved) && cameFrom && parentWidget() && cameFrom->screen() != parentWidget()->screen()) {
+        adjustPosition(cameFrom);
+        setAttribute(Qt::WA_Moved, false); // by nobody's hand
+    }
+    SelectFirstField(*this);
 }
 
 // Where the default button only closes the window, values act as they are set. Enter is the field's there, until it
@@ -329,19 +335,20 @@ void TDialog::keyPressEvent(QKeyEvent* event)
 
 void TDialog::Show()
 {
+    cameFrom = FrontWindow();
     TTranslator::ApplyLanguage(*this);
-    ScrollIfTooHigh(*this, *rows);
+    ScrollIfTooHigh(*this, *rows, cameFrom ? *cameFrom : *this);
     OpenWithKeys(*this);
 }
 
 void TDialog::ShowBeside(bool takesKeys)
 {
-    if (!isVisible()) { // which isn't the same as being hidden while it was never shown
-        TTranslator::ApplyLanguage(*this);
-        ScrollIfTooHigh(*this, *rows);
-    }
     if (QWidget* front = FrontWindow(); front != this)
         cameFrom = front;
+    if (!isVisible()) { // which isn't the same as being hidden while it was never shown
+        TTranslator::ApplyLanguage(*this);
+        ScrollIfTooHigh(*this, *rows, cameFrom ? *cameFrom : *this);
+    }
     ShowWindow(*this, takesKeys);
     raise();
 }

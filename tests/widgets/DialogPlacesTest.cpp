@@ -1,5 +1,6 @@
 #include "widgets/DialogPlaces.h"
 #include "tests/FreshMachine.h"
+#include "tests/TwoMonitors.h"
 #include "widgets/Dialog.h"
 
 #include <QLabel>
@@ -58,6 +59,29 @@ TEST_F(DialogPlaces, AToolWindowGoesBackToALargerScreen)
     tool.close();
     EXPECT_EQ(stored.ReadInteger("Left"), 9000);
     EXPECT_EQ(stored.ReadInteger("Top"), 8000);
+}
+
+TEST_F(DialogPlaces, ADialogAppearsOnTheMonitorOfTheWindowWhereItWasOpened)
+{
+    if (!HasTwoMonitors())
+        return;
+    const QList<QScreen*> monitors = QGuiApplication::screens();
+    QWidget film, list(&film, Qt::Tool);
+    film.setGeometry(monitors[1]->geometry());
+    list.setGeometry({ 30, 40, 300, 400 });
+    film.show();
+    list.show();
+    for (QWidget* from : { &film, &list }) {
+        for (const bool isModal : { true, false }) {
+            from->activateWindow();
+            ASSERT_TRUE(Until([&] { return from->isActiveWindow(); }, 5000));
+            TDialog dialog("Form", "Form", &film);
+            dialog.setAttribute(Qt::WA_DeleteOnClose, false);
+            isModal ? dialog.Show() : dialog.ShowBeside();
+            EXPECT_TRUE(from->screen()->geometry().contains(dialog.geometry())) << dialog.x() << ", " << isModal;
+            dialog.close();
+        }
+    }
 }
 
 TEST_F(DialogPlaces, AQuestionOfWhichAnUnpluggedMonitorLeavesAStripIsFetched)
