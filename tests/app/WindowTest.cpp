@@ -186,9 +186,11 @@ TEST_F(Window, AMinimisedPlaylistWaitsForItsNewPlace)
     trial.Open(song);
     const QPoint ofSongs(20, 490), ofFilms(300, 490); // below the main window
     list.resize(360, 300);
-    const auto putTo = [&list](QPoint place) {
-        ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }));
-        list.move(place);
+    const auto putTo = [&](QPoint place) { // until it rests there: it may still be on its way home
+        ASSERT_TRUE(Until([&] {
+            list.move(place);
+            return Settings.OpenArea().ReadOptionInteger("PLLeftPos", -1) == place.x();
+        }));
     };
     putTo(ofSongs);
     trial.Enter(Film);
