@@ -481,7 +481,8 @@ bool TVideoTransform::RepaintStill()
     std::lock_guard holdFrames(frameLock);
     const auto hasOtherSize = [&](const auto& made) {
         const TGeometry& before = made->Plan->Geometry;
-        return now->Geometry.Output != before.Output || now->Geometry.Aspect != before.Aspect;
+        return *made->Plan->Input == *now->Input // else the stream has another size from there on
+            && (now->Geometry.Output != before.Output || now->Geometry.Aspect != before.Aspect);
     };
     // Only the stream can tell the renderer of another size. A picture that waits there has told its own already.
     if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
