@@ -544,10 +544,10 @@ void TOpening::BreakOff(const QString& problem)
 {
     const bool hasPlayed = player.Playback->GetMediaPosition() >= second;
     failures.NoteBrokenOff(hasPlayed);
-    const bool isStation = player.Now.Duration <= 0 && IsWebAddress(player.Now.FileName);
+    const bool isLive = player.Now.IsTelevision || IsWebAddress(player.Now.FileName); // nobody wants another one
     const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),
         .MayComeBack = hasPlayed,
-        .StopsList = isStation && !player.Playback->EndsProgram(isMusic) });
+        .StopsList = isLive && player.Now.Duration <= 0 && !player.Playback->EndsProgram(isMusic) });
     LeaveFailed(triesNext);
     if (triesNext)
         host.ShowMessage(problem);
