@@ -8,6 +8,7 @@
 #include "engine/UrlHistory.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "forms/subtitles/TrackSaving.h"
+#include "forms/tools/PowerOff.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -120,7 +121,7 @@ void TEditedTracks::Heartbeat(bool isSlow)
 {
     if (!isSlow)
         return;
-    if (!QApplication::activeModalWidget() && std::exchange(asksSoon, false)) // one may count down to switching off
+    if (!QApplication::activeModalWidget() && !IsShutdownNear() && std::exchange(asksSoon, false))
         Ask();
     std::unique_lock hold(keeper->Lock, std::try_to_lock); // never waits for a disk
     const QString problem = hold ? std::exchange(keeper->Problem, {}) : QString();

@@ -4,6 +4,7 @@
 #include "widgets/Dialog.h"
 #include "widgets/FrontWindow.h"
 
+#include <QApplication>
 #include <QLabel>
 #include <QProcess>
 #include <QPushButton>
@@ -16,7 +17,7 @@ std::function<void()> PowerOffMachine = [] { QProcess::startDetached("systemctl"
 
 void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
 {
-    if (owner.findChild<QDialog*>("PromptShutSystemForm"))
+    if (IsShutdownNear())
         return;
     auto* dialog = new TDialog("PromptShutSystemForm", "시스템 종료", &owner);
     QLabel& text = dialog->Label("CountdownLabel", countdown.With(patience));
@@ -41,6 +42,12 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     LeaveKeysToOthers(*dialog);
     dialog->setWindowFlag(Qt::WindowStaysOnTopHint); // or the work in another program would be lost unwarned
     dialog->Show();
+}
+
+bool IsShutdownNear()
+{
+    return std::ranges::any_of(QApplication::topLevelWidgets(),
+        [](const QWidget* each) { return each->objectName() == u"PromptShutSystemForm"; });
 }
 
 void CancelShutdown(const QWidget& owner)

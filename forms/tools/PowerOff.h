@@ -6,7 +6,8 @@ class QWidget;
 
 // Asks first, for who may still be there: after half a minute without an answer it is a yes.
 void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then);
-void CancelShutdown(const QWidget& owner); // while it still asks
+bool IsShutdownNear();                     // it still asks
+void CancelShutdown(const QWidget& owner); // while it does
 
 // Switches the machine off. Tests put something else here.
 extern std::function<void()> PowerOffMachine;
