@@ -64,8 +64,13 @@ QRect PlaceBesideFilm(const TPlayer& player, const QRect& form)
     }
     const QWidget& stage = player.Skin->MainPanel();
     const QSize size = (form + frame).size();
-    const QPoint corner = FreePlace(size, FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() },
-        others, { player.Window->screen()->availableGeometry() });
+    QList<QRect> workAreas { player.Window->screen()->availableGeometry() };
+    if (player.Window->isFullScreen()) { // there is room only on another monitor
+        for (const QScreen* monitor : QGuiApplication::screens())
+            workAreas += monitor->availableGeometry();
+    }
+    const QPoint corner =
+        FreePlace(size, FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() }, others, workAreas);
     return QRect(corner, size) - frame;
 }
 
