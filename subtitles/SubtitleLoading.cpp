@@ -99,7 +99,7 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
         Classes.clear();
     Kind = TextLines;
 
-    const TTextFormat& format = FormatOf(
+    const TTextFormat format = FormatOf(
         { lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName, Parser.InputLines);
     if (how.Clear)
         CountsPictures = format.CountsPictures && format.CountsPictures(lines);

@@ -554,7 +554,7 @@ private:
     const int shift;
     const QByteArray encoding;
     const QString raw;
-    const TTextFormat& format;
+    const TTextFormat format;
     const TFilePlaces places;
     const std::vector<TCaptionClassList> classes; // the document's
     std::vector<int64_t> newTimes;                // ms

@@ -100,13 +100,13 @@ std::vector<QStringView> SplitLines(QStringView text)
     return lines;
 }
 
-const TTextFormat& FormatOf(const QString& text)
+TTextFormat FormatOf(const QString& text)
 {
     QStringList sami;
     return FormatOf(SplitLines(text), "KRCC", sami);
 }
 
-const TTextFormat& FormatOf(TTextLines source, const QString& className, QStringList& sami)
+TTextFormat FormatOf(TTextLines source, const QString& className, QStringList& sami)
 {
     const bool isSami = source.empty() || source[0].contains(u"<SAMI>", Qt::CaseInsensitive);
     for (const TTextFormat& format : formats) {

@@ -36,5 +36,5 @@ struct TTextFormat {
 };
 
 std::vector<QStringView> SplitLines(QStringView text);
-const TTextFormat& FormatOf(const QString& text);
-const TTextFormat& FormatOf(TTextLines source, const QString& className, QStringList& sami); // which it is as well
+TTextFormat FormatOf(const QString& text);
+TTextFormat FormatOf(TTextLines source, const QString& className, QStringList& sami); // which it is as well
