@@ -58,9 +58,10 @@ struct TCCDecoder::TState {
     int RowsAtOnce = 0;     // of captions that are seen while they are written
     bool IsLoading = false; // of others it is known that they are written first
     bool IsChanged = false;
-    bool IsShown = false; // and nothing has ended it
-    bool IsLeft = false;  // a seek went away while it was shown
-    Time Now = 0, Furthest = 0;
+    QString Shown = {}; // and nothing has ended it
+    Time ShownSince = 0, Now = 0;
+    bool HasSought = false;
+    std::vector<Time> Left = {}; // where seeks ended a caption that may stand longer
 
     void MoveTo(Time time);
     void Handle(uint8_t first, uint8_t second);
@@ -75,17 +76,25 @@ struct TCCDecoder::TState {
         Lines.clear();
         IsChanged = false;
     }
-    void Send(const QString& text);
+    void End(Time at);
+    void Send(const QString& text, Time at);
 };
 
-// Nobody reads the end of a caption that is left by a jump forward, so it ends where reading goes on. What was read
-// before has its ends.
+// Nobody reads the end of a caption that a seek leaves, so it ends where it was left. Who later reads on past that
+// place sees it further.
 void TCCDecoder::TState::MoveTo(Time time)
 {
+    const bool isInShown = time >= ShownSince && time <= Now;
+    if (std::exchange(HasSought, false) && !isInShown) {
+        if (!Shown.isEmpty())
+            End(Left.emplace_back(Now + millisecond));
+    } else if (!Shown.isEmpty()) {
+        for (const Time place : Left) {
+            if (place > Now && place <= time)
+                Send(Shown, place);
+        }
+    }
     Now = time;
-    if (std::exchange(IsLeft, false) && Now > Furthest)
-        Send(QChar(QChar::Nbsp));
-    Furthest = std::max(Furthest, Now);
 }
 
 void TCCDecoder::TState::Handle(uint8_t first, uint8_t second)
@@ -133,8 +142,8 @@ void TCCDecoder::TState::Control(int code)
     case EraseDisplayed:
         if (IsChanged && !IsLoading)
             Show();
-        else if (std::exchange(IsShown, false))
-            Send(QChar(QChar::Nbsp));
+        else
+            End(Now);
         if (!IsLoading)
             Erase();
         break;
@@ -192,16 +201,23 @@ void TCCDecoder::TState::Show()
         lines.removeLast();
     if (lines.isEmpty())
         return;
-    IsShown = true;
-    Send(lines.join(u'\r'));
+    Shown = lines.join(u'\r');
+    ShownSince = Now;
+    Send(Shown, Now);
 }
 
-void TCCDecoder::TState::Send(const QString& text)
+void TCCDecoder::TState::End(Time at)
+{
+    if (!std::exchange(Shown, {}).isEmpty())
+        Send(QChar(QChar::Nbsp), at);
+}
+
+void TCCDecoder::TState::Send(const QString& text, Time at)
 {
     if (!Receiver || (ShownFor && Options.CaptionCCToSub != *ShownFor))
         return;
     Receiver->Receive(TSubtitleStreamInfoMsg { this, TSubtitleKind::Text, "CC" });
-    Receiver->Receive(TSubtitleTextMsg { this, text, {}, int(Now / millisecond) });
+    Receiver->Receive(TSubtitleTextMsg { this, text, {}, int(at / millisecond) });
 }
 
 TCCDecoder::TCCDecoder(const TFilterContext& context, std::optional<TClosedCaptionOptions::TChoice> shownFor)
@@ -242,8 +258,7 @@ void TCCDecoder::TakePairs(std::span<const uint8_t> triplets, Time at)
 
 void TCCDecoder::Clear()
 {
-    if (std::exchange(state->IsShown, false))
-        state->Send(QChar(QChar::Nbsp));
+    state->End(state->Now);
     Reset();
 }
 
@@ -251,5 +266,5 @@ void TCCDecoder::Reset()
 {
     state->Erase();
     state->LastCode = 0;
-    state->IsLeft |= std::exchange(state->IsShown, false);
+    state->HasSought = true;
 }

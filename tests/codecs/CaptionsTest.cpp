@@ -75,9 +75,10 @@ TEST_F(Captions, AreShownWhenTheyAreWhole)
         { "1420 1440 1137 \"la\" 112E \"ni|o\" 142F", "120 ♪la ni÷o" },
         // letters of other languages take the place of the plain ones before them
         { "1420 1440 \"E\" 1221 \"te_a\" 1321 142F", "120 Éte ã" },
-        // left by a jump: it ends there, but nothing does that was read before
-        { "1420 1440 \"Hi\" 142F @500 0000", "60 Hi 510 -" },
-        { "1420 1440 \"Hi\" 142F 142C @0 1420 1440 \"Hi\" 142F @70 0000", "60 Hi 80 - 60 Hi" },
+        // left by a jump: it ends there, until it is read further; a jump within it leaves it alone
+        { "1420 1440 \"Hi\" 142F @500 0000", "60 Hi 71 -" },
+        { "1420 1440 \"Hi\" 142F @500 0000 @0 1420 1440 \"Hi\" 142F 0000 142C", "60 Hi 71 - 60 Hi 71 Hi 100 -" },
+        { "1420 1440 \"Hi\" 142F 0000 0000 @60 0000 142C", "60 Hi 90 -" },
         // live: two rows, word by word
         { "1425 142D 1440 \"Good\" 0000 \"day\" 142D 1440 \"all\" 0000", "90 Good 130 Goodday 190 Goodday/all" },
     };
