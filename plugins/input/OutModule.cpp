@@ -39,8 +39,7 @@ int Write(const char* samples, int bytes)
 {
     if (const auto source = CurrentPlugInSource(); source && samples && bytes > 0) {
         source->Sound.Write(std::as_bytes(std::span(samples, size_t(bytes))));
-        if (source->Sound.WrittenTime() >= onTrial)
-            source->Trial.store(nullptr);
+        source->LookAtTrial();
     }
     return 0;
 }
@@ -101,6 +100,12 @@ Out_Module PlugInOutModule {
     .GetOutputTime = GetOutputTime,
     .GetWrittenTime = GetWrittenTime,
 };
+
+void TPlugInPlaying::LookAtTrial()
+{
+    if (Sound.WrittenTime() >= onTrial)
+        Trial.store(nullptr);
+}
 
 std::shared_ptr<TPlugInPlaying> CurrentPlugInSource()
 {

@@ -13,7 +13,8 @@ struct TPlugInPlaying {
     const QString FileName;
     TPlugInSound Sound;
     TPlugInPictures Pictures;
-    std::atomic<std::shared_ptr<TPlugInTrial>> Trial; // until it has written some seconds
+    std::atomic<std::shared_ptr<TPlugInTrial>> Trial; // until some seconds are written, or silence in their place
+    void LookAtTrial();                               // more is written
 };
 
 std::shared_ptr<TPlugInPlaying> CurrentPlugInSource(); // null: none plays. Any thread

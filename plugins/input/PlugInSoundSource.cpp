@@ -92,8 +92,10 @@ private:
         while (!block) {
             if (Duration == 0 && TakeLength())
                 filter.Graph()->Notify({ EC_LENGTH_CHANGED });
-            if (!sound.IsOpen())
+            if (!sound.IsOpen()) {
                 sound.PutSilence();
+                source.playing->LookAtTrial();
+            }
             const auto left = TimeLeft();
             const bool isOver = !stop.stop_requested() && sound.HasEnded();
             if (isOver && Duration > 0)
@@ -196,8 +198,7 @@ bool TPlugInSoundSource::Play(const std::shared_ptr<const TInputPlugIn>& plugIn)
         next->Pictures.Close();
     });
     const auto trial = std::make_shared<TPlugInTrial>(plugIn->Path);
-    if (!MakesOwnSound()) // what writes has only begun when this returns
-        next->Trial = trial;
+    next->Trial = trial; // most have only begun when this returns
     int refusal = 1;
     CallPlugIn([&] { refusal = plugIn->Module->Play(TPlugInText(*plugIn, fileName)); });
     hasBegun = refusal == 0;

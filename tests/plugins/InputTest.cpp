@@ -283,7 +283,8 @@ VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
 using InputModules = FreshMachine;
 TEST_F(InputModules, ThatDieAtWorkAreLeftOut)
 {
-    for (const int seconds : { 0, 1, 3 }) {
+    constexpr int ownSound = -1;
+    for (const int seconds : { ownSound, 0, 1, 3 }) {
         const QString file = Compiled("in_fatal" + QString::number(seconds),
             R"(
 #include <vantorel/plugins.h>
@@ -305,7 +306,8 @@ static void* Decode(void* unused)
 static int IsOurs(const void* name) { return 1; }
 static int Play(const void* name) { return pthread_create(&thread, 0, Decode, 0); }
 static void Stop(void) { pthread_join(thread, 0); }
-static In_Module module = { .UsesOutputPlug = 1, .IsOurFile = IsOurs, .Play = Play, .Stop = Stop };
+static In_Module module = { .UsesOutputPlug = )"
+                + QByteArray::number(seconds != ownSound) + R"(, .IsOurFile = IsOurs, .Play = Play, .Stop = Stop };
 VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
 )");
         const auto play = [&] { (void)TPlugInSoundSource({ TInputPlugIn::Load(file, 1) }).Load("any song"); };
