@@ -10,7 +10,9 @@
 
 namespace {
 
-constexpr size_t chunkBytes = 4096; // the automatic gain and the visualisations count on small, even blocks
+// The automatic gain and the visualisations count on small, even blocks. The gain moves once in each: in sound of few
+// bytes a second, such as an old camera's, it would hardly rise if only the bytes were limited.
+constexpr size_t chunkBytes = 4096, chunksASecond = 20;
 constexpr double slowestStretched = 0.1;
 
 std::vector<std::byte> Silence(const TSoundFormat& format, size_t frames)
@@ -140,7 +142,8 @@ Result TAudioTransform::Receive(SampleRef sample)
     const size_t frameBytes = input->FrameBytes();
     if (sample->Length() >= frameBytes)
         lastFrame.assign(sample->Data().end() - ptrdiff_t(frameBytes), sample->Data().end());
-    const size_t most = inPlace ? sample->Length() : std::max<size_t>(chunkBytes / frameBytes, 1) * frameBytes;
+    const size_t chunk = std::min(chunkBytes / frameBytes, size_t(input->Rate) / chunksASecond);
+    const size_t most = inPlace ? sample->Length() : std::max<size_t>(chunk, 1) * frameBytes;
     for (auto rest = sample->Data(); rest.size() >= frameBytes;) {
         const size_t count = std::min(most, rest.size());
         if (const Result result = ProcessChunk(rest.first(count)); result != S_OK)

@@ -77,10 +77,10 @@ TEST(AudioTransform, WithoutEffectsEveryBitArrives)
 
 TEST(AudioTransform, AutomaticGainBringsAToneToThreeQuartersAndYieldsAtOnce)
 {
-    for (const TSoundFormat& format : { shorts, floats, { 48000, 2, br8BitInteger } }) {
+    for (const TSoundFormat& format : { shorts, floats, { 8000, 1, br8BitInteger } }) {
         TEffectBench bench(format);
         bench.Options.AudioUseAutoGain_2.Use(true);
-        bench.Play(Tone(440), 15);
+        bench.Play(Tone(440), 20);
         EXPECT_NEAR(Peak(bench.Channel(0, 1)), 0.75, 0.02);
         const auto next = std::make_shared<TAudioTransform>(bench.Link, false); // of the next song
         (void)next->Pause();
