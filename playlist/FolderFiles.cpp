@@ -185,7 +185,9 @@ void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPla
 bool IsMediaFile(const QString& name, const QString& mask)
 {
     const QString last = NameInFolder(name);
-    return MatchesMask(last, mask) && !(MatchesMask(last, u"*.DIF;*.SND") && KindOf(name).startsWith(u"text/"));
+    const bool isRecordersTable = last.compare(u"VR_MANGR.IFO", Qt::CaseInsensitive) == 0; // beside "VR_MOVIE.VRO"
+    return MatchesMask(last, mask) && !isRecordersTable
+        && !(MatchesMask(last, u"*.DIF;*.SND") && KindOf(name).startsWith(u"text/"));
 }
 
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)

@@ -10,7 +10,8 @@
 // The extension decides. Shortcuts of another system count where one is chosen, not where a folder is listed.
 bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings);
 
-// By the ending, as in "*.AVI;*.MKV". Texts of other programs that have the same one are none.
+// By the ending, as in "*.AVI;*.MKV". Texts of other programs that have the same one are none, nor is the table of a
+// disc from a video recorder.
 bool IsMediaFile(const QString& name, const QString& mask);
 
 // The folder's own media files in the order of names, then those of its folders. Hidden ones stay out. Where there is

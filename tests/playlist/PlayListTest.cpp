@@ -735,13 +735,14 @@ TEST(FolderFiles, ATableOfADvdStandsForItsFilms)
     EXPECT_EQ(Names(player.List), (QStringList { "VTS_01_0.IFO", "VTS_02_2.VOB", "VTS_03_1.VOB" }));
 }
 
-TEST(FolderFiles, ATextIsNoFilmThoughItsEndingSaysSo)
+TEST(FolderFiles, WhatOnlyEndsLikeAFilmStaysOut)
 {
     const QTemporaryDir folder;
     ASSERT_TRUE(WriteFile(folder.filePath("a.dif"), "--- a.cpp\n+++ b.cpp\n"));
     ASSERT_TRUE(WriteFile(folder.filePath("b.dif"), QByteArray::fromHex("1F07003FFF787878")));
+    ASSERT_TRUE(WriteFile(folder.filePath("VR_MANGR.IFO"), "DVD_RTR_VMG0"));
     TPlaying player;
-    player.Settings.MediaFileMask += ";*.DIF";
+    player.Settings.MediaFileMask += ";*.DIF;*.IFO";
     player.List.AddFiles({ folder.path() }, false);
     EXPECT_EQ(Names(player.List), QStringList("b.dif"));
 }
