@@ -102,8 +102,8 @@ TMainForm::TMainForm(const TProfile& profile, TSettingsStore& settings, TTransla
     , heartbeat(player, *this, film, options)
 {
     setObjectName("MainForm");
-    setAttribute(Qt::WA_AlwaysShowToolTips); // also while the playlist has the keys
     ReturnKeysTo(*this);
+    ShowHintsBesideOurs(*this);
     ListAllOptions(settings);
     history.Load();
     renderers.PictureScreen = film.PictureScreen();

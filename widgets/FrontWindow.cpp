@@ -137,6 +137,13 @@ private:
 
 void ReturnKeysTo(QWidget& window) { new TKeysReturn(window); }
 
+void ShowHintsBesideOurs(QWidget& window)
+{
+    const auto choose = [&window] { window.setAttribute(Qt::WA_AlwaysShowToolTips, IsOurTurn()); };
+    QObject::connect(qApp, &QGuiApplication::applicationStateChanged, &window, choose);
+    choose();
+}
+
 void LeaveKeysToOwner(QWidget& tool)
 {
     if (!IsCinnamon())

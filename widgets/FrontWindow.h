@@ -22,6 +22,9 @@ void GoBackTo(QWidget* window); // whose dialog closes; it will be in front in a
 // another one, where they mean other things: GNOME's to the main window, XFCE's to the playlist.
 void ReturnKeysTo(QWidget& window);
 
+// The toolkit shows hints only in the window that has the keys, and in those that it owns.
+void ShowHintsBesideOurs(QWidget& window); // also while another window of the player has them
+
 // When another program's window closes, or a workspace is seen again, Cinnamon gives the keys to the uppermost window.
 // When the owner is chosen in the panel, the overview or with Alt+Tab, it gives them to each of its tools in turn. The
 // owner gets them back if it had them before, unless the mouse is in the tool. Elsewhere it does nothing.

@@ -43,6 +43,7 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
         layout->Mover.Sizable = {};
     MakeSticky();
     ReturnKeysTo(*this);
+    ShowHintsBesideOurs(*this);
     LeaveKeysToOwner(*this);
 
     layout->OnSkinChange = [this] {
