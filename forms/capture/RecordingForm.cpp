@@ -232,6 +232,8 @@ void TRecordingForm::StartOrStop()
     KeepFolder();
     recorder->Start(Target());
     Refresh();
+    if (IsRecording() && player.Now.IsPaused && isActiveWindow())
+        BringToFront(*player.Window); // Space lets the film go on there, and would end the recording here
 }
 
 void TRecordingForm::StopCapture()

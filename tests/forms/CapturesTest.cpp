@@ -41,3 +41,22 @@ TEST(Captures, EnterStartsARecordingAlsoInAWindowThatWasClosed)
         EXPECT_FALSE(form.isVisible());
     }
 }
+
+TEST(Captures, SpaceLetsAPausedSongGoOnWhileItIsRecorded)
+{
+    Bench bench;
+    QWidget window;
+    bench.Player.Window = &window;
+    bench.Renderers->MakeAudioTransform = bench.Renderers->Effects.TransformMaker();
+    bench.Player.Options<TCaptureOptions>().CaptureFolder.Set(Folder() + "/recorded/");
+    bench.Opening->PlayEntry(Song("song.mp3", 2));
+    ASSERT_TRUE(bench.IsAtLeast(second / 2));
+    bench.Playback->PausePlayback();
+    TCaptures captures(bench.Player);
+    TRecordingForm& form = captures.AudioCodecForm();
+    form.ShowBeside();
+    ASSERT_TRUE(bench.Until([&] { return form.isActiveWindow(); }));
+    form.findChild<QPushButton*>("Button3")->click();
+    EXPECT_TRUE(form.IsRecording());
+    EXPECT_TRUE(window.isVisible()); // it was brought to the front, where the keys are the film's
+}
