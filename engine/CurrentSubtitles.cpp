@@ -205,10 +205,12 @@ std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) cons
     const auto inItem = [&](int64_t ms) {
         return std::max<Time>(0, (ms + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
     };
-    const int64_t end = *start + EndOfCaption(lines, index) - lines[index].Start;
+    const int64_t offset = *start - lines[index].Start, end = EndOfCaption(lines, index) + offset;
     const int64_t tail = track.Kind == TSubtitleTrack::Pictures ? 0 : 200; // ms
-    const int64_t next = track.NextCaptionTime(positions).value_or(INT64_MAX);
-    return std::pair(inItem(*start), inItem(std::clamp(next, end, end + tail)));
+    int64_t next = track.NextCaptionTime(positions).value_or(INT64_MAX);
+    if (next < end && EndOfCaption(lines, size_t(positions[size_t(current)])) + offset <= end)
+        next = end; // it comes and goes meanwhile
+    return std::pair(inItem(*start), inItem(std::min(next, end + tail)));
 }
 
 // ---- files ----------------------------------------------------------------------------------------
