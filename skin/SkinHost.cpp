@@ -180,7 +180,7 @@ bool TSkinHost::InstallSkinFile(const QString& fileName)
 
 std::unique_ptr<TPlugInTrial> TSkinHost::TrySkin() const
 {
-    const QString place = TSkinPackage::PlaceOf(SkinName());
+    const QString& place = package->Place();
     return place.startsWith(UserFolder()) ? std::make_unique<TPlugInTrial>(place) : nullptr;
 }
 

@@ -84,13 +84,12 @@ const TVisualPlugIns::TVisualPlugInList& TVisualPlugIns::Plugins()
 
 void TVisualPlugIns::LookIntoDirectory()
 {
-    const QString setting = options.WinampVisPlugInPath;
-    const QString wanted = setting.isEmpty() ? QString() : ExpandAppRelativePath(setting);
+    const QString wanted = options.WinampVisPlugInPath;
     if (std::exchange(directory, wanted) == wanted)
         return;
     isLooking = true;
     const auto look = [wanted] {
-        TFound found { FindPlugIns(wanted, u"vis_"), {} };
+        TFound found { FindPlugIns(ExpandAppRelativePath(wanted), u"vis_"), {} };
         for (const QString& file : found.Files) {
             if (auto plugIn = TVisualPlugIn::LookInto(file))
                 found.PlugIns.push_back(std::move(*plugIn));

@@ -145,7 +145,8 @@ void TSkinPackage::Select(const QString& newName)
 {
     name = newName;
     missing.clear();
-    const QString path = IsFolderSkin(name) ? QString() : PlaceOf(name);
+    place = PlaceOf(name);
+    const QString path = IsFolderSkin(name) ? QString() : place;
     if (path.isEmpty() && !IsFolderSkin(name))
         archive.Close();
     else if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))

@@ -30,6 +30,7 @@ public:
     // those are the built-in ones.
     void Select(const QString& name);
     const QString& Name() const { return name; }
+    const QString& Place() const { return place; } // as it was found then, for the user's folder may hang meanwhile
 
     // Copies an archive into the user's skins and returns its name; the reason when it can't.
     std::optional<QString> Install(const QString& fileName, QString& error);
@@ -50,7 +51,7 @@ public:
 
 private:
     const TColorTheme& theme;
-    QString name;
+    QString name, place;
     TZipArchive archive; // of the last skin that had one; empty: the built-in one
     QString archivePath;
     QFile builtInFile;
