@@ -135,6 +135,8 @@ private:
     void RestAtStart();
     bool HasRepeatEnd() const;
     bool RepeatPart();
+    void MuteBehindEnd();
+    bool GoesOnBehindRange() const;
     void ReadKeyFramesOf(const QString& cache);
     Time PlayedEnd() const;
     bool IsAmongKeyFrames(Time position) const;

@@ -7,6 +7,9 @@
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/renderers/TransformSetup.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SoundRenderer.h"
+#include "playlist/PlayList.h"
 
 #include <algorithm>
 #include <cmath>
@@ -228,6 +231,7 @@ void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
             SeekTo(now.RepeatStart);
         break;
     }
+    MuteBehindEnd();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
@@ -255,6 +259,27 @@ void TPlayback::CheckPlace()
         host.ShowMessage(goesOnFromMsg.With(FormatSecondsText(position / second)));
 }
 
+// The next song of a CUE sheet follows in the same file.
+bool TPlayback::GoesOnBehindRange() const
+{
+    TOpenRequest next;
+    next.FileName = player.PlayList->NextEntry().FileName;
+    SplitRange(next);
+    return next.RangeStart > 0 && next.RangeStart == rangeEnd && next.FileName == player.Now.FileName;
+}
+
+// Before the jump away from an end comes, the device has been given what lies behind it.
+void TPlayback::MuteBehindEnd()
+{
+    if (wantedPlace) // what may still sound has an end of its own
+        return;
+    const bool comesBack = HasRepeatEnd() && RepeatPasses + 1 < RepeatCount; // the last pass goes on behind the part
+    const Time end = comesBack ? player.Now.RepeatEnd : PlayedEnd();
+    const bool isLeft = end > 0 && !IgnoresEnds && (comesBack || !GoesOnBehindRange());
+    for (const auto& renderer : ListFiltersByInterface<SoundRenderer>(*graph))
+        renderer->MuteFrom(isLeft && !player.Now.IsDisc ? rangeStart + end : 0); // a disc counts its time by itself
+}
+
 void TPlayback::CheckPosition()
 {
     TNowPlaying& now = player.Now;
@@ -262,6 +287,7 @@ void TPlayback::CheckPosition()
         return;
     lastSeekTarget.reset();
     CheckPlace();
+    MuteBehindEnd();
     if (HasRepeatEnd() && !IgnoresEnds) {
         // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat. Without sound, the
         // last picture of the part counts, which takes less than that moment.

@@ -135,6 +135,16 @@ int SoundRenderer::Balance() const
     return balance;
 }
 
+void SoundRenderer::MuteFrom(Time position)
+{
+    const bool fadesOver = FadeFor(Turn::Seek) > shortFade; // into the sound that is sought, and needs some for it
+    const bool mutes = position > 0 && !fadesOver && Graph();
+    const Time streamTime = mutes ? Graph()->StreamTimeOf(position) : 0;
+    std::lock_guard hold(soundLock);
+    if (sound && isHeard)
+        sound->MuteFrom(mutes ? MachineTimeOf(streamTime) : 0);
+}
+
 void SoundRenderer::SetDevice(const QString& id)
 {
     std::lock_guard hold(soundLock);

@@ -40,6 +40,9 @@ public:
     void LetCompressedGoElsewhere(bool isAllowed) override;
     bool LacksDevice() const override;
 
+    // What lies behind that position isn't heard, though it comes; 0: all is. A seek forgets it.
+    void MuteFrom(Time position);
+
     // For two items without a gap, once this one's sound is ending: the samples of `next` follow at once. Its graph is
     // still stopped. It may pause then, so that the samples come, and runs when this one has ended. With itself: what
     // comes after the next seek follows. False: it has to begin by itself.

@@ -275,6 +275,14 @@ Time FilterGraph::Position() const
     return duration ? std::min(position, duration) : position;
 }
 
+Time FilterGraph::StreamTimeOf(Time position) const
+{
+    std::lock_guard hold(timeLock);
+    const auto since = [&](Time segment) { return Time(double(position - segment) / time.rate); };
+    const Time afterLeap = since(leap.segment);
+    return afterLeap >= leap.from ? afterLeap : since(time.segment);
+}
+
 void FilterGraph::Leap(Time streamTime, Time segment)
 {
     std::lock_guard hold(timeLock);
@@ -346,12 +354,11 @@ void FilterGraph::DoStep(Time position)
 {
     if (state != State::Paused || clockRuns)
         return;
-    const Time streamed = [&] {
+    const Time streamed = StreamTimeOf(position);
+    {
         std::lock_guard hold(timeLock);
-        const auto since = [&](Time segment) { return Time(double(position - segment) / time.rate); };
-        const Time afterLeap = since(leap.segment);
-        return time.held = afterLeap >= leap.from ? afterLeap : since(time.segment);
-    }();
+        time.held = streamed;
+    }
     for (Filter* filter : FromRenderersUp()) {
         if (const auto stepping = Query<IStepping>(filter))
             stepping->StepTo(streamed);

@@ -62,6 +62,7 @@ public:
     State GetState() const { return wantedState; } // what it was last told
     // A seek under way counts as done, but for the filters that carry it out. At the natural end: the duration.
     Time Position() const;
+    Time StreamTimeOf(Time position) const;                   // when it is seen and heard
     Time Duration() const;                                    // 0: unknown
     enum class SeekTo { Exactly, KeyFrame, NextKeyFrame };    // at or before the position; from there on
     Result Seek(Time position, SeekTo how = SeekTo::Exactly); // a newer one overtakes those that wait

@@ -321,6 +321,15 @@ void MixedStream::Abandon()
     Finish(shortFadeMs);
 }
 
+void MixedStream::MuteFrom(Time heardAt)
+{
+    const double unheard = format.rate / 1000.0; // the clock is read a little differently each time
+    std::lock_guard hold(lock);
+    const double from = heardAt ? FrameAt(heardAt) : std::numeric_limits<double>::infinity();
+    const double before = std::exchange(mutedFrom, from);
+    changed |= std::min(from, before) < double(read) && std::abs(from - before) > unheard;
+}
+
 bool MixedStream::Hurry(Time by)
 {
     constexpr Time most = 35 * millisecond; // more would be jumped over, see Synchronise
@@ -488,15 +497,18 @@ int MixedStream::Resample(float* to, int frames)
     return got;
 }
 
+double MixedStream::SecondsTillMuted(Time from) const { return (mutedFrom - FrameAt(from)) / (format.rate * speed); }
+
 double MixedStream::FadeAt(Time time) const
 {
+    constexpr double shortFade = 0.005; // seconds; no click
     double fade = FadeCurve(Part(time - startAt, fadeIn));
     if (phase == Fades && holding.from)
         fade *= FadeCurve(1 - Part(time - *holding.from, holding.fade));
     const bool cutsOff = finishing && finishing->from && (finishing->fade > 0 || *finishing->from < double(written));
     if (cutsOff) // else the last sample is as loud as the others
         fade *= FadeCurve(1 - Part(time - TimeOf(*finishing->from), finishing->fade));
-    return fade;
+    return fade * FadeCurve(SecondsTillMuted(time) / shortFade);
 }
 
 void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardAt)
@@ -559,6 +571,10 @@ float MixedStream::Loudness::Of(uint32_t speaker) const
 void MixedStream::AddFaded(std::span<float> into, int frames, Time from, Time until)
 {
     const size_t channels = output.Channels();
+    if (const double left = SecondsTillMuted(from) * output.rate; left < frames) {
+        frames = std::max(int(left), 0);
+        into = into.first(size_t(frames) * channels);
+    }
     const float fadeFrom = float(FadeAt(from)), fadeTo = float(FadeAt(until));
     const float steps = float(std::max<size_t>(into.size() / channels, 1));
     uint32_t others = output.speakers;

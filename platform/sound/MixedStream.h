@@ -49,6 +49,7 @@ public:
     void Hold(int fadeMs) override;
     void LeaveOut(Time length) override;
     void Finish(int fadeMs, Time from = 0) override;
+    void MuteFrom(Time heardAt) override;
     bool Hurry(Time by) override;
     Time End() const override;
     bool GoOnWith(const std::shared_ptr<SoundStream>& next) override;
@@ -96,6 +97,7 @@ private:
     bool MayBegin(Time late) const; // with its first sample
     void JumpTo(double frame);
     int Resample(float* to, int frames);
+    double SecondsTillMuted(Time from) const;
     double FadeAt(Time time) const;
     void AddFaded(std::span<float> into, int frames, Time from, Time until);
     void Pause();
@@ -152,6 +154,7 @@ private:
         Time fade = 0;
     };
     std::optional<Finishing> finishing;
+    double mutedFrom = std::numeric_limits<double>::infinity(); // frame
 
     int volume = 0, balance = 0;
     Loudness loudness, loudnessBefore;

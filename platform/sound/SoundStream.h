@@ -58,6 +58,7 @@ public:
     // Fades out from `from` on (0: now) and ends by itself, even when the caller lets go of the stream.
     // Finish(0, End()) plays all that was written; Finish(ms, End() - ms) fades over the last of it.
     virtual void Finish(int fadeMs, Time from = 0) = 0;
+    virtual void MuteFrom(Time /*heardAt*/) { }       // what is written for later isn't heard; 0: all is, again too
     virtual bool Hurry(Time /*by*/) { return false; } // all of it comes so much earlier, soon; false: that is too much
     virtual Time End() const = 0; // when the last byte written is heard; while held, as if it started now
 

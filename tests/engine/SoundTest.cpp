@@ -762,6 +762,48 @@ TEST(Sound, ARepeatedSongGoesRoundSampleBySample)
     ApplyEqualizerBands({});
 }
 
+// It is three times as loud there.
+TEST(Sound, BehindAPartNothingIsHeardUnlessItGoesOn)
+{
+    const QString file =
+        Media("part.wav", "-f lavfi -i 'aevalsrc=(0.3+0.6*gte(t\\,1.5))*sin(2*PI*441*t):s=44100:d=6' -ac 2");
+    const struct {
+        QStringList Songs;
+        TPlayback::TDirPlayMode Mode;
+        int Passes; // of what lies between two points; 0: none are set
+        bool GoesOn;
+    } cases[] = { { { "<0.5,1.5>" + file }, TPlayback::RepeatItem, 0, false },
+        { { "<0.5,1.5>" + file, "<1.5,0>" + file }, TPlayback::PlayDown, 0, true },
+        { { file }, TPlayback::PlayDown, 100, false }, { { file }, TPlayback::PlayDown, 2, true } };
+    for (const auto& [songs, mode, passes, goesOn] : cases) {
+        SCOPED_TRACE(songs[0].toStdString() + " " + std::to_string(passes));
+        Bench bench;
+        Listening ear(bench);
+        TPlayback& playback = *bench.Playback;
+        bench.List.AddFiles(songs, true);
+        bench.Opening->PlayEntry(songs[0]);
+        ASSERT_TRUE(bench.Plays(file));
+        playback.SetDirPlayMode(mode);
+        if (passes > 0) {
+            playback.ABRepeatCommand(TPlayback::SetRepeatStart, second / 2);
+            playback.ABRepeatCommand(TPlayback::SetRepeatEnd, 3 * second / 2);
+            playback.RepeatCount = passes;
+            playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+        }
+        for (int beat = 0; beat < 40; beat++) {
+            ear.Play(0.1);
+            playback.CheckPosition();
+            playback.CheckSkippedEnd();
+        }
+        const auto heard = ear.Heard().Left;
+        const auto behind = std::ranges::find_if(heard, [](float sample) { return std::abs(sample) > 0.4; });
+        ASSERT_EQ(behind != heard.end(), goesOn);
+        if (goesOn) {
+            EXPECT_GT(std::ranges::max(std::span(behind - 441, behind)), 0.15); // there is no hole before it
+        }
+    }
+}
+
 TEST(Sound, WithASecondDeviceSongsFollowAtOnceToo)
 {
     const QString song = Media("round.wav", EvenTone(44100) + "-t 1"), other = "file:" + Folder() + "/other.wav";
