@@ -93,7 +93,20 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
     if (asker)
         asker(true);
-    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !failures.TriesNext({ .IsAmongMusic = IsAmongMusic() }))
+    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !wasReopened)
+        TellWhatIsMissing(done);
+}
+
+// Of a file, only what a person would look at or hear: another track may play, and a song needs no cover.
+void TOpening::TellWhatIsMissing(const TOpenJob& done)
+{
+    const TNowPlaying& now = player.Now;
+    const bool isPictureMissed = now.IsFilm && !now.HasPicture, isSoundMissed = now.Sound.Channels == 0;
+    const QString codecs = MissingCodecs(done.Built.Unrendered, isPictureMissed, isSoundMissed);
+    if (!codecs.isEmpty())
+        host.ShowMessage(codecs);
+    else if ((isPictureMissed || isSoundMissed || done.IsTelevision)
+        && !failures.TriesNext({ .IsAmongMusic = IsAmongMusic() }))
         host.ShowReport(ReportOf(done));
 }
 

@@ -9,6 +9,7 @@
 #include "filterbase/ServerAnswer.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
+#include "platform/filters/CodecTypes.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "sources/midi/MIDISource.h"
@@ -82,6 +83,26 @@ QString NameOf(const Guid& id)
 
 } // namespace
 
+QString MissingCodecs(const std::vector<TUnrenderedPin>& unrendered, bool isPictureMissed, bool isSoundMissed)
+{
+    QStringList sentences;
+    const auto tell = [&](const Guid& major, const TMessage& sentence) {
+        for (const TUnrenderedPin& pin : unrendered) {
+            const MediaType type = pin.Types.empty() ? MediaType() : pin.Types.front();
+            const bool isDecoded = PixelsOf(type) != AV_PIX_FMT_NONE; // what a decoder gave, and no renderer took
+            if (type.major == major && !isDecoded && !HasDecoder(type)) {
+                sentences += sentence.With(CodecNameOf(type));
+                break;
+            }
+        }
+    };
+    if (isPictureMissed)
+        tell(MEDIATYPE_Video, TMessage("NoPictureCodecMsg", "영상이 나오지 않습니다. %s 코덱이 없습니다."));
+    if (isSoundMissed)
+        tell(MEDIATYPE_Audio, TMessage("NoSoundCodecMsg", "소리가 나지 않습니다. %s 코덱이 없습니다."));
+    return sentences.join(u' ');
+}
+
 TGraphReport ReportOf(const TOpenJob& job)
 {
     TGraphReport report;
@@ -107,6 +128,9 @@ TGraphReport ReportOf(const TOpenJob& job)
         report.Sentence = TMessage("GraphErrorWebPage", "서버가 동영상이나 음악 대신 웹 페이지를 보냈습니다.");
     else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
+    else if (const QString codecs = MissingCodecs(job.Built.Unrendered);
+             outcome == VFW_E_CANNOT_RENDER && !codecs.isEmpty())
+        report.Sentence = codecs;
     else
         report.Sentence = why.HasOwnReason ? Texts::DontOpenFile : cannotDecode;
     const TMessage says = isRefused ? WhyRefused(report.FileName) : isPage ? wantsLogin : why.Says;

@@ -19,3 +19,8 @@ struct TGraphReport {
 };
 
 TGraphReport ReportOf(const TOpenJob& job);
+
+// A sentence for the picture and one for the sound, if it is missed and nobody can decode it. Empty: the codecs aren't
+// to blame.
+QString MissingCodecs(
+    const std::vector<TUnrenderedPin>& unrendered, bool isPictureMissed = true, bool isSoundMissed = true);

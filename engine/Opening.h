@@ -126,6 +126,7 @@ private:
     void Adopt(const std::shared_ptr<TOpenJob>& wired);
     void TakeSubtitles(TOpenJob& done);
     void ShowTitles(const TOpenJob& done);
+    void TellWhatIsMissing(const TOpenJob& done);
     void NameEntry(const QString& title);
     void ShowTitle(const QString& title);
     QString NumberInList() const;

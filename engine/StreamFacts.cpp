@@ -144,7 +144,10 @@ void ReadTracks(IAMStreamSelect& streams, TNowPlaying& now)
         if (Failed(streams.Info(i, stream)) || stream.group < 0 || stream.group > TTrackFacts::Subtitles)
             continue;
         now.Tracks.push_back({ TTrackFacts::TKind(stream.group), stream.name, stream.language, stream.isEnabled });
-        if (stream.isEnabled && stream.group == TTrackFacts::Picture)
+        if (stream.group != TTrackFacts::Picture)
+            continue;
+        now.IsFilm |= !stream.flags.isCover && !HasDecoder(stream.type); // what isn't seen was meant to be
+        if (stream.isEnabled)
             now.ShowsCover = stream.flags.isCover;
     }
 }
@@ -177,7 +180,8 @@ void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
             now.Sound = FactsOf(types.back(), types.front());
     }
     now.ShowsCover &= now.HasPicture;
-    now.IsFilm = now.HasPicture && !now.ShowsCover;
+    if (now.HasPicture)
+        now.IsFilm = !now.ShowsCover;
     if (hasSound && now.Sound.BitRate == 0 && now.Tags) // lossless streams and Opus don't say
         now.Sound.BitRate = now.Tags->BitRate;
 }

@@ -324,13 +324,15 @@ MediaType SoundTypeOf(const AVStream& stream)
             return SoundType(channels, track.sample_rate, plain.bits, plain.isFloat, channels > 2 ? mask : 0);
     }
     const auto extra = ExtraOf(track);
-    const Guid plainSubtype = CodecSubtype(SoundTags(), track.codec_id);
+    const Guid plainSubtype =
+        track.codec_id == AV_CODEC_ID_NONE ? SubtypeOf(track.codec_tag) : CodecSubtype(SoundTags(), track.codec_id);
     // A core has more channels, a higher rate or all bits behind it.
     const bool isMoreThanCore = track.codec_id == AV_CODEC_ID_DTS && track.profile > FF_PROFILE_DTS;
     const Guid subtype = isMoreThanCore ? MEDIASUBTYPE_DTS_HD : plainSubtype;
     MediaType type = TypeWith<WaveFormat>(MEDIATYPE_Audio, subtype, size_t(extra.size()));
     auto& wave = *type.Edit<WaveFormat>();
-    wave.wFormatTag = IsCodeSubtype(plainSubtype) ? uint16_t(plainSubtype.a) : 0;
+    const bool isTag = IsCodeSubtype(plainSubtype) && plainSubtype.a <= UINT16_MAX; // else MP4's four letters
+    wave.wFormatTag = isTag ? uint16_t(plainSubtype.a) : 0;
     wave.nChannels = uint16_t(channels);
     wave.nSamplesPerSec = uint32_t(track.sample_rate);
     wave.nAvgBytesPerSec = uint32_t(std::clamp<int64_t>(track.bit_rate / 8, 0, UINT32_MAX));
@@ -383,6 +385,27 @@ bool FillSound(AVCodecParameters& track, const MediaType& type)
     const bool isExtensible = wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE;
     SetExtra(track, type.format.mid(isExtensible ? sizeof(WaveFormatExtensible) : sizeof(WaveFormat)));
     return track.codec_id != AV_CODEC_ID_NONE && wave->nChannels > 0;
+}
+
+// ---- codecs that nobody knows ---------------------------------------------------------------------
+// They get a type all the same, so that a person can be told what is missing.
+
+bool IsNamedByCode(const AVCodecParameters& track)
+{
+    return track.codec_tag && (track.codec_type == AVMEDIA_TYPE_VIDEO ? track.width > 0 : track.sample_rate > 0);
+}
+
+// Nothing is left to describe but the word by which the container calls it.
+std::vector<MediaType> WordedType(const AVStream& stream)
+{
+    const bool isPicture = stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
+    const auto* word = av_dict_get(stream.metadata, codecWordKey, nullptr, 0);
+    if (!word || (!isPicture && stream.codecpar->codec_type != AVMEDIA_TYPE_AUDIO))
+        return {};
+    return { { .major = isPicture ? MEDIATYPE_Video : MEDIATYPE_Audio,
+        .subtype = codecBase,
+        .formatType = FORMAT_None,
+        .format = word->value } };
 }
 
 // ---- subtitles ------------------------------------------------------------------------------------
@@ -492,6 +515,19 @@ bool HasDecoder(const MediaType& type)
     return track && avcodec_find_decoder(track->codec_id);
 }
 
+QString CodecNameOf(const MediaType& type)
+{
+    if (type.subtype == codecBase)
+        return QString::fromLatin1(type.format);
+    const auto track = ParametersOf(type);
+    if (const auto* codec = track ? avcodec_descriptor_get(track->codec_id) : nullptr)
+        return QString::fromUtf8(codec->long_name ? codec->long_name : codec->name);
+    char text[AV_FOURCC_MAX_STRING_SIZE];
+    return IsCodeSubtype(type.subtype) && type.subtype.a > UINT16_MAX
+        ? QString::fromLatin1(av_fourcc_make_string(text, type.subtype.a))
+        : "0x" + QString::number(type.subtype.a, 16);
+}
+
 bool HoldsBothEyes(std::span<const uint8_t> stereo)
 {
     if (stereo.empty())
@@ -560,11 +596,8 @@ AVColorTransferCharacteristic TransferOf(const Colour& colour)
 std::vector<MediaType> TypesOf(const AVStream& stream)
 {
     const auto& track = *stream.codecpar;
-    // Pictures and subtitles of an unknown code get a type all the same: a person can be told what is missing.
-    const bool isNamed = track.codec_type == AVMEDIA_TYPE_SUBTITLE
-        || (track.codec_type == AVMEDIA_TYPE_VIDEO && track.codec_tag && track.width > 0);
-    if (track.codec_id == AV_CODEC_ID_NONE && !isNamed)
-        return {};
+    if (track.codec_id == AV_CODEC_ID_NONE && track.codec_type != AVMEDIA_TYPE_SUBTITLE && !IsNamedByCode(track))
+        return WordedType(stream);
     switch (track.codec_type) {
     case AVMEDIA_TYPE_VIDEO:
         return PictureTypes(stream);

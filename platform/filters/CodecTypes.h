@@ -42,6 +42,11 @@ AVColorTransferCharacteristic TransferOf(const Colour& colour); // unspecified f
 ParametersPtr ParametersOf(const MediaType& type);
 
 bool HasDecoder(const MediaType& type);
+QString CodecNameOf(const MediaType& type); // by which a person can look it up
+
+// The entry of a stream whose codec FFmpeg doesn't know, where the container has a word for it and no number.
+constexpr const char* codecWordKey = "codec-word";
+
 // The palette of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty:
 // there is none.
 QByteArray PaletteOf(const AVCodecParameters& track);

@@ -75,6 +75,10 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     hasBegun = std::ranges::all_of(streams, [](const AVStream* stream) { // then one that comes later is all there is
         return stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO || IsUnread(*stream);
     });
+    const auto isKnownSound = [](const AVStream* stream) {
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && stream->codecpar->codec_id != AV_CODEC_ID_NONE;
+    };
+    const bool hasKnownSound = std::ranges::any_of(streams, isKnownSound);
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
     for (const AVStream* stream : streams) {
@@ -86,6 +90,8 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
             : kind == AVMEDIA_TYPE_AUDIO             ? soundGroup
                                                      : subtitleGroup;
         isItem |= group != subtitleGroup;
+        if (group == soundGroup && hasKnownSound && !isKnownSound(stream))
+            continue; // nobody is to choose what can't be heard
         if (group == soundGroup && !qualities.IsHeardWith(qualities.Best(), stream->index))
             continue;
         found.push_back({ stream->index,
@@ -120,6 +126,8 @@ std::vector<Chapter> Splitter::ReadNames()
         AVCodecParameters& track = *streams[size_t(i)]->codecpar;
         if (track.codec_id == AV_CODEC_ID_NONE && names.codecs[i] == "S_TEXT/WEBVTT") // FFmpeg 5.1 knows it by another
             track.codec_id = AV_CODEC_ID_TEXT;
+        if (track.codec_id == AV_CODEC_ID_NONE)
+            av_dict_set(&streams[size_t(i)]->metadata, codecWordKey, names.codecs[i].constData(), 0);
     }
     for (Chapter& chapter : names.chapters)
         chapter.start = std::max<Time>(chapter.start - container->StartTime(), 0);

@@ -153,6 +153,8 @@ void TVideoLayout::PictureChanged()
     SelectAspectPreset();
     UpdateVideoLayout();
     film.Show(player.Now.HasPicture);
+    if (!player.Now.HasPicture)
+        stage.update(); // it may still show what stands there while nothing plays
 }
 
 void TVideoLayout::BecameIdle(bool) { film.Show(false); }

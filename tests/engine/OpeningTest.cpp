@@ -7,6 +7,8 @@
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/Sources.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/SubtitleTrack.h"
 
@@ -76,6 +78,43 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
     ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 3; }));
     EXPECT_EQ(bench.Problems[2], bench.Problems[0]);
     EXPECT_EQ(bench.List.IndexOfFile(broken), 0);
+}
+
+TEST(Opening, AFilmNamesOnceWhatNobodyCanDecodeAndPlaysTheRest)
+{
+    const QString twice = "-i '" + Film("known.mkv", 3) + "' -map 0:v -map 0:a -map 0:a -c copy -c:a:0 libmp3lame";
+    const QByteArrayList picture { "V_MPEG4/ISO/AVC", "V_FUTURE/NEWVID" }, sound { "A_AAC", "A_XYZ" };
+    const struct {
+        QString Known;
+        QByteArrayList Changes; // in pairs
+        QStringList Names;
+        bool Plays = true;
+    } cases[] = {
+        { Film("known.mp4", 3), { "avc1", "zzzz" }, { "zzzz" } },
+        { Film("known.mp4", 3), { "mp4a", "ac-4", "esds", "dac4" }, { "ac-4" } },
+        { Film("known.mkv", 3), picture, { "V_FUTURE/NEWVID" } }, { Film("known.mkv", 3), sound, { "A_XYZ" } },
+        { Film("known.mkv", 3), picture + sound, { "V_FUTURE/NEWVID", "A_XYZ" }, false },
+        { Media("twice.mkv", twice), { "A_MPEG/L3", "A_FUTURE1" }, {} }, // the other track is heard
+    };
+    for (const auto& [known, changes, names, plays] : cases) {
+        QByteArray bytes = *ReadFile(known);
+        for (qsizetype i = 0; i < changes.size(); i += 2)
+            bytes.replace(changes[i], changes[i + 1]);
+        const QString film = Text("unknown" + ExtensionOfFile(known), bytes);
+        Bench bench;
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning || !bench.Reports.isEmpty(); }));
+        if (plays) {
+            EXPECT_TRUE(bench.Player.Now.IsFilm);
+            bench.Opening->ReopenMedia();
+            ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 2; }));
+        }
+        const QStringList& said = plays ? bench.Messages : bench.Reports;
+        EXPECT_EQ(said.size(), names.isEmpty() ? 0 : 1) << said.join('\n').toStdString();
+        for (const QString& name : names)
+            EXPECT_TRUE(said.join(' ').contains(name + " 코덱이 없습니다")) << said.join('\n').toStdString();
+        EXPECT_FALSE(said.join(' ').contains("손상"));
+    }
 }
 
 TEST(Opening, WhatAPersonMayNotReadSaysSo)
