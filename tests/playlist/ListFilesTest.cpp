@@ -141,6 +141,29 @@ TEST(ListReader, TellsEncodingsApart)
     SetProcessCodePage(before);
 }
 
+// One or two letters make sense in many code pages.
+TEST(ListReader, FilesThatAreThereTellTheCodePage)
+{
+    const QTemporaryDir folder;
+    const QByteArray before = ProcessCodePage();
+    const std::pair<QString, const char*> names[] = { { "Юг", "CP1251" }, { "涙", "CP932" }, { "英雄", "CP936" },
+        { "강", "CP949" }, { "Łódź", "CP1250" }, { "Äpfel", "CP1252" } };
+    for (const char* own : { "CP1252", "CP949", "CP1251" }) {
+        SetProcessCodePage(own);
+        for (const auto& [name, codePage] : names) {
+            const QString file = folder.filePath(name + ".flac");
+            ASSERT_TRUE(WriteFile(file, ""));
+            EXPECT_EQ(Shown(ReadList(BytesInCodePage(name + ".flac", codePage), folder.filePath("a.m3u"), ".M3U")),
+                QStringList(file));
+            const QString sheet =
+                "FILE \"" + name + ".wav\" WAVE\nTRACK 01 AUDIO\nTITLE \"" + name + "\"\nINDEX 01 00:00:00";
+            const auto tracks = ReadList(BytesInCodePage(sheet, codePage), folder.filePath("a.cue"), ".CUE");
+            EXPECT_EQ(tracks->Entries.at(0).Title, name) << own;
+        }
+    }
+    SetProcessCodePage(before);
+}
+
 // Many players write names as addresses have them. Some files are called so, too.
 TEST(ListReader, FindsFilesByEncodedNames)
 {
