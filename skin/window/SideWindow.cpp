@@ -403,8 +403,8 @@ void TSideWindow::Rests()
     if (std::exchange(wasMainHeld, isHeld) || isHeld)
         return resting.start();
     QWidget& main = *player.Window;
-    const bool staysOverFilm =
-        standIn && FillsScreen(main) && IntoWorkArea(geometry()) == geometry() && !HidesFilm(geometry(), main);
+    const bool staysOverFilm = standIn && FillsScreen(main) && geometry().intersects(main.geometry())
+        && IntoWorkArea(geometry()) == geometry() && !HidesFilm(geometry(), main);
     if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {
         CorrectPlace(main);
         Settle();
@@ -500,6 +500,15 @@ void TSideWindow::MainChanges(const QEvent& event)
         if (isWindow() && isVisible())
             resting.start();
         break;
+    case QEvent::WindowStateChange: { // a maximised window may fill its screen with the size that it has
+        const Qt::WindowStates before = static_cast<const QWindowStateChangeEvent&>(event).oldState();
+        if ((before ^ player.Window->windowState()) & Qt::WindowFullScreen) {
+            isToSettle = true;
+            if (isVisible())
+                resting.start();
+        }
+        break;
+    }
     case QEvent::Show:
         isMainClosed = false;
         if (isToSettle && isVisible())

@@ -478,6 +478,13 @@ TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere
     player.Frame->LeaveFullScreen();
     EXPECT_TRUE(Until([&] { return list.pos() == home; }, 5000)) << list.x();
 
+    player.Frame->Maximise(); // without panels it has the size of a full screen then
+    EXPECT_FALSE(Until([&] { return list.pos() != home; }, 500)) << list.x();
+    player.Frame->EnterFullScreen();
+    EXPECT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000)) << list.x();
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return list.pos() == home; }, 5000)) << list.x();
+
     player.Frame->EnterFullScreen();
     ASSERT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000));
     ASSERT_TRUE(isPutAt(onFilm));
