@@ -64,11 +64,14 @@ QRect PlaceBesideFilm(const TPlayer& player, const QRect& form)
     }
     const QWidget& stage = player.Skin->MainPanel();
     const QSize size = (form + frame).size();
-    QList<QRect> workAreas { player.Window->screen()->availableGeometry() };
-    if (player.Window->isFullScreen()) { // there is room only on another monitor
-        for (const QScreen* monitor : QGuiApplication::screens())
+    const QScreen& film = *player.Window->screen();
+    QList<QRect> workAreas;
+    for (const QScreen* monitor : QGuiApplication::screens()) {
+        if (player.Window->isFullScreen() && !monitor->geometry().intersects(film.geometry()))
             workAreas += monitor->availableGeometry();
     }
+    if (workAreas.isEmpty())
+        workAreas += film.availableGeometry();
     const QPoint corner =
         FreePlace(size, FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() }, others, workAreas);
     return QRect(corner, size) - frame;
