@@ -297,8 +297,11 @@ void TDialog::showEvent(QShowEvent* event)
     QDialog::showEvent(event);
     if (event->spontaneous())
         return;
-    // The toolkit has put it over its owner, whose film may fill another screen than the one where a person looks.
-    if (!testAttribute(Qt::WA_Moved) && cameFrom && parentWidget() && cameFrom->screen() != parentWidget()->screen()) {
+    // Its owner's film may fill another screen than the one where a person looks. The toolkit has put it there, or it
+    // has stood there before the film did.
+    const QWidget* owner = parentWidget() ? parentWidget()->window() : nullptr;
+    const bool isOnFilm = owner && owner->isFullScreen() && owner->screen()->geometry().intersects(geometry());
+    if ((isOnFilm || !testAttribute(Qt::WA_Moved)) && cameFrom && owner && cameFrom->screen() != owner->screen()) {
         adjustPosition(cameFrom);
         setAttribute(Qt::WA_Moved, false); // by nobody's hand
     }

@@ -9,6 +9,11 @@
 #include <QHeaderView>
 #include <QLayout>
 #include <QScreen>
+#include <QTimer>
+
+#include <algorithm>
+#include <optional>
+#include <utility>
 
 static TSettingsStore* store = nullptr;
 
@@ -39,18 +44,34 @@ TDialogPlaces::~TDialogPlaces() { store = nullptr; }
 
 namespace {
 
+// The film's window, perhaps by way of the playlist.
+QWidget& OutermostOwner(QWidget& dialog)
+{
+    QWidget* owner = &dialog;
+    while (owner->parentWidget())
+        owner = owner->parentWidget();
+    return *owner;
+}
+
 class TDialogPlace : public QObject {
 public:
     explicit TDialogPlace(QDialog& dialog)
         : QObject(&dialog)
         , dialog(dialog)
+        , film(OutermostOwner(dialog))
     {
         dialog.installEventFilter(this);
+        film.installEventFilter(this);
     }
 
 private:
-    bool eventFilter(QObject*, QEvent* event) override
+    bool eventFilter(QObject* watched, QEvent* event) override
     {
+        if (watched != &dialog) {
+            if (event->type() == QEvent::WindowStateChange)
+                FilmChanges(static_cast<const QWindowStateChangeEvent&>(*event).oldState());
+            return false;
+        }
         const bool isByHand = event->spontaneous() && wasActive; // before that the window manager may shift it
         if (event->type() == QEvent::WindowActivate)
             wasActive = true;
@@ -65,6 +86,35 @@ private:
         return false;
     }
 
+    // What stands on the screen that a film begins to fill waits on another one, if there is one.
+    void FilmChanges(Qt::WindowStates before)
+    {
+        constexpr int restsAfter = 300; // ms, in which the film may go to another screen
+        if ((before ^ film.windowState()) & Qt::WindowFullScreen)
+            QTimer::singleShot(restsAfter, this, [this] { film.isFullScreen() ? LeaveFilm() : GoBack(); });
+    }
+
+    void LeaveFilm()
+    {
+        const QRect filled = film.screen()->geometry(), place = dialog.geometry();
+        const QList<QScreen*> screens = QGuiApplication::screens();
+        const auto free = std::ranges::find_if(
+            screens, [&filled](const QScreen* each) { return !each->geometry().intersects(filled); });
+        if (!isTool || !dialog.isVisible() || !place.intersects(filled) || free == screens.end())
+            return;
+        Store();
+        besideFilm = place.topLeft();
+        const QPoint way = (*free)->geometry().topLeft() - filled.topLeft();
+        dialog.setGeometry(PushedInto((*free)->availableGeometry() - title, place.translated(way)));
+    }
+
+    void GoBack()
+    {
+        const bool isWhereItWaited = dialog.isVisible() && dialog.geometry().topLeft() == own.topLeft();
+        if (const auto place = std::exchange(besideFilm, {}); place && isWhereItWaited)
+            dialog.setGeometry({ *place, dialog.size() });
+    }
+
     TStoredPlace Stored() const
     {
         const QString name = dialog.objectName();
@@ -75,6 +125,7 @@ private:
     void Restore()
     {
         wasActive = false;
+        besideFilm.reset();
         isRemembered = store && !dialog.testAttribute(Qt::WA_Moved);
         isTool = !dialog.isModal(); // a question stands over whom it asks
         if (!isRemembered)
@@ -106,6 +157,8 @@ private:
     }
 
     QDialog& dialog;
+    QWidget& film;
+    std::optional<QPoint> besideFilm; // where it stood before that filled the screen
     bool isRemembered = false, isTool = false, wasActive = false;
     QRect own; // by the program. Another one was made by hand, and only that is stored.
 };

@@ -84,6 +84,37 @@ TEST_F(DialogPlaces, ADialogAppearsOnTheMonitorOfTheWindowWhereItWasOpened)
     }
 }
 
+TEST_F(DialogPlaces, AToolIsNotOnTheFilmThatFillsAMonitorWhileAnotherIsFree)
+{
+    if (!HasTwoMonitors())
+        return;
+    const QRect other = QGuiApplication::screens()[0]->geometry(), filled = QGuiApplication::screens()[1]->geometry();
+    const QPoint besideFilm = filled.topLeft() + QPoint(900, 300);
+    QWidget film, list(&film, Qt::Tool);
+    film.setGeometry({ filled.topLeft(), QSize(800, 600) });
+    list.setGeometry({ 30, 40, 300, 400 });
+    film.show();
+    list.show();
+    const auto isOn = [](const QRect& monitor, const QWidget& window) {
+        return Until([&] { return monitor.contains(window.geometry()); }, 5000);
+    };
+    TDialog tool("Form", "Form", &film), next("Form", "Form", &film);
+    for (TDialog* each : { &tool, &next }) {
+        each->setAttribute(Qt::WA_DeleteOnClose, false);
+        each->move(besideFilm);
+    }
+    tool.ShowBeside();
+    film.showFullScreen();
+    EXPECT_TRUE(isOn(other, tool)) << tool.x();
+    list.activateWindow();
+    ASSERT_TRUE(Until([&] { return list.isActiveWindow(); }, 5000));
+    next.ShowBeside();
+    EXPECT_TRUE(isOn(other, next)) << next.x();
+
+    film.showNormal();
+    EXPECT_TRUE(Until([&] { return tool.pos() == besideFilm; }, 5000)) << tool.x();
+}
+
 TEST_F(DialogPlaces, AQuestionOfWhichAnUnpluggedMonitorLeavesAStripIsFetched)
 {
     TDialog question("Question", "Question", nullptr);
