@@ -130,8 +130,11 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
     streams = std::move(found.Streams);
     lateFiles = std::move(found.Late);
     isFileChosen = found.IsFileChosen;
+    TOption<bool>& isVisible = settings.Options().Get<TCaptionOptions>().Visible;
     if (isFileChosen)
-        settings.Options().Get<TCaptionOptions>().Visible.Use(true); // they were perhaps switched off for another film
+        isVisible.Use(true); // they were perhaps switched off for other films, and stay so
+    else if (!isKept)
+        isVisible.Take(settings.OpenArea().ReadOptionValue(isVisible.Name, isVisible.Standard()));
     fonts = std::move(found.Fonts);
     Change([&](TSubtitleSet& set) {
         const auto& options = settings.Options().Get<TCaptionOptions>();

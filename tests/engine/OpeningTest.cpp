@@ -404,16 +404,17 @@ TEST(Opening, ASubtitleFindsItsFilm)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, chosen);
     TOption<bool>& isVisible = bench.Player.Options<TCaptionOptions>().Visible;
     EXPECT_TRUE(isVisible);
-    EXPECT_FALSE(bench.Player.Settings->OpenArea().ReadBool("CaptionVisible")) << "for this time only";
+    bench.Opening->PlayEntry(first);
+    ASSERT_TRUE(bench.Plays(first));
+    EXPECT_FALSE(isVisible) << "for that film only";
 
     // While a film plays it joins that one, and is seen.
     const QString other = Text("sub/other.srt", subtitle);
-    isVisible.Set(false);
     bench.Playback->PausePlayback();
     bench.Opening->OpenFileList({ other });
     ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == other; }));
     EXPECT_TRUE(isVisible);
-    EXPECT_EQ(bench.Player.Now.FileName, tenth);
+    EXPECT_EQ(bench.Player.Now.FileName, first);
 }
 
 TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitlesAndStaysPaused)
