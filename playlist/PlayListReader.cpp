@@ -6,12 +6,11 @@
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "subtitles/SubtitleEncoding.h"
 
 #include <QRegularExpression>
 #include <QUrl>
-
-#include <ranges>
 
 namespace {
 
@@ -42,6 +41,51 @@ QString TextByLetters(QByteArrayView bytes)
         return usual;
     const QString byLetters = TextInEncoding(bytes, CodePageByLetters(bytes, ProcessCodePage()));
     return IsLatin(byLetters) ? usual : byLetters;
+}
+
+// What lies beside the list and isn't spelled the same in all code pages. A sheet may not know its sound's extension.
+QStringList TellingNeighbours(const QString& list)
+{
+    if (IsWebAddress(list))
+        return {};
+    QStringList names;
+    for (const FolderName& entry : NamesIn(FolderOfFile(list))) {
+        const QString name = WithExtension(NameInFolder(entry.Name), u"");
+        if (std::ranges::any_of(name, [](QChar c) { return c > QChar(0x7F); }))
+            names += name;
+    }
+    return names;
+}
+
+// A few names may make sense in several code pages. In the right one they are those of the list's neighbours.
+QString TextOfOldList(QByteArrayView bytes, const QString& list)
+{
+    constexpr qsizetype enough = 4096;
+    const QStringList neighbours = TellingNeighbours(list);
+    const auto namesOne = [&](const QString& text) {
+        return std::ranges::any_of(neighbours, [&](const QString& name) { return text.contains(name); });
+    };
+    const QString likely = TextByLetters(bytes);
+    if (neighbours.isEmpty() || namesOne(likely.first(std::min(likely.size(), enough))))
+        return likely;
+    const QByteArrayView start = bytes.first(std::min(bytes.size(), enough));
+    for (const char* page : { "CP1252", "CP1251", "CP932", "CP936", "CP950", "CP949", "CP1250", "CP1253", "CP1254" }) {
+        if (namesOne(TextFromCodePage(start, page)))
+            return TextFromCodePage(bytes, page);
+    }
+    return likely;
+}
+
+// None: the bytes aren't text.
+std::optional<QString> TextOfList(QByteArrayView bytes, const QString& list)
+{
+    const bool isMarked = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    if (!isMarked && bytes.contains('\0'))
+        return {};
+    if (isMarked || IsUtf8(bytes))
+        return TextFromFile(bytes);
+    return IsMostlyUtf8(bytes) ? NameFromNative(bytes) // names that aren't UTF-8 keep their bytes
+                               : TextOfOldList(bytes, list);
 }
 
 void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)
@@ -231,80 +275,34 @@ std::vector<QStringView> LinesOf(QStringView text)
     return lines;
 }
 
-static std::optional<TListContent> ContentOf(const QString& text, const QString& name, const QString& extension)
+std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, const QString& extension)
 {
+    if (bytes.size() > largestList)
+        return {};
+    const std::optional<QString> text = TextOfList(bytes, name);
+    if (!text)
+        return {};
+
     const QString kind = extension.toUpper();
-    const bool isM3u = kind == u".M3U" || kind == u".M3U8" || text.startsWith(u"#EXTM3U"); // from "get.php?user=me"
-    const std::vector<QStringView> lines = LinesOf(text);
+    const bool isM3u = kind == u".M3U" || kind == u".M3U8" || text->startsWith(u"#EXTM3U"); // from "get.php?user=me"
+    const std::vector<QStringView> lines = LinesOf(*text);
     TListBuilder list(name);
     int currentIndex = -1;
     if (kind == u".PLS" || kind == u".VPL")
         currentIndex = ReadPls(lines, list);
-    else if (isM3u && !IsSegmentedStream(text))
+    else if (isM3u && !IsSegmentedStream(*text))
         ReadM3u(lines, list);
     else if (kind == u".RAM" || kind == u".RM")
         ReadRam(lines, list);
     else if (kind == u".CUE")
         ReadCueSheet(lines, list);
     else if (QStringList { ".ASX", ".ASF", ".WMV", ".WAX", ".WVX", ".WMX", ".URL" }.contains(kind))
-        ReadAsx(text, list);
+        ReadAsx(*text, list);
     else
         return {};
     if (currentIndex >= 0 && size_t(currentIndex) < list.Entries.size())
         list.Entries[size_t(currentIndex)].WasFocused = true;
     return TListContent { std::move(list.Entries), currentIndex };
-}
-
-// Names that all code pages spell the same tell nothing.
-static bool NamesFiles(const QString& text, const QString& name, const QString& extension)
-{
-    constexpr size_t mostLooks = 20;
-    const auto tells = [&](const QString& part) {
-        return std::ranges::any_of(part, [](QChar c) { return c > QChar(0x7F); }) && text.contains(part);
-    };
-    const auto isThere = [&](const TPlayListEntry& entry) {
-        const QString file =
-            entry.FileName.sliced(entry.FileName.startsWith(u'<') ? entry.FileName.indexOf(u'>') + 1 : 0);
-        // A sheet's sound may have another extension than it says.
-        return std::ranges::any_of(WithExtension(file, u"").split(u'/'), tells) && LookAt(file);
-    };
-    const auto content = ContentOf(text, name, extension);
-    return content && std::ranges::any_of(content->Entries | std::views::take(mostLooks), isThere);
-}
-
-// A few names may make sense in several code pages. In the right one they are those of files.
-static QString TextOfOldList(QByteArrayView bytes, const QString& name, const QString& extension)
-{
-    constexpr qsizetype enough = 2048;
-    const QString likely = TextByLetters(bytes);
-    if (IsWebAddress(name) || NamesFiles(likely.first(std::min(likely.size(), enough)), name, extension))
-        return likely;
-    const QByteArrayView start = bytes.first(std::min(bytes.size(), enough));
-    for (const char* page : { "CP1252", "CP1251", "CP932", "CP936", "CP950", "CP949", "CP1250", "CP1253", "CP1254" }) {
-        if (NamesFiles(TextFromCodePage(start, page), name, extension))
-            return TextFromCodePage(bytes, page);
-    }
-    return likely;
-}
-
-// None: the bytes aren't text.
-static std::optional<QString> TextOfList(QByteArrayView bytes, const QString& name, const QString& extension)
-{
-    const bool isMarked = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
-    if (!isMarked && bytes.contains('\0'))
-        return {};
-    if (isMarked || IsUtf8(bytes))
-        return TextFromFile(bytes);
-    return IsMostlyUtf8(bytes) ? NameFromNative(bytes) // names that aren't UTF-8 keep their bytes
-                               : TextOfOldList(bytes, name, extension);
-}
-
-std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, const QString& extension)
-{
-    if (bytes.size() > largestList)
-        return {};
-    const std::optional<QString> text = TextOfList(bytes, name, extension);
-    return text ? ContentOf(*text, name, extension) : std::nullopt;
 }
 
 std::optional<TListContent> ReadListFile(const QString& fileName)
