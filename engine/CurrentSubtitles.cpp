@@ -211,8 +211,9 @@ std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) cons
     const int64_t offset = *start - lines[index].Start, end = EndOfCaption(lines, index) + offset;
     const int64_t tail = track.Kind == TSubtitleTrack::Pictures ? 0 : 200; // ms
     int64_t next = track.NextCaptionTime(positions).value_or(INT64_MAX);
-    if (next < end && EndOfCaption(lines, size_t(positions[size_t(current)])) + offset <= end)
-        next = end; // it comes and goes meanwhile
+    // Two people may speak at once, and a sign may come and go meanwhile.
+    if (next < end && (next - *start < 500 || EndOfCaption(lines, size_t(positions[size_t(current)])) + offset <= end))
+        next = end;
     return std::pair(inItem(*start), inItem(std::min(next, end + tail)));
 }
 
