@@ -392,7 +392,7 @@ bool FillSound(AVCodecParameters& track, const MediaType& type)
 
 bool IsNamedByCode(const AVCodecParameters& track)
 {
-    return track.codec_tag && (track.codec_type == AVMEDIA_TYPE_VIDEO ? track.width > 0 : track.sample_rate > 0);
+    return track.codec_tag && (track.codec_type == AVMEDIA_TYPE_VIDEO || track.sample_rate > 0);
 }
 
 // Nothing is left to describe but the word by which the container calls it.

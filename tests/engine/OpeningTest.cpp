@@ -84,6 +84,8 @@ TEST(Opening, AFilmNamesOnceWhatNobodyCanDecodeAndPlaysTheRest)
 {
     const QString twice = "-i '" + Film("known.mkv", 3) + "' -map 0:v -map 0:a -map 0:a -c copy -c:a:0 libmp3lame";
     const QByteArrayList picture { "V_MPEG4/ISO/AVC", "V_FUTURE/NEWVID" }, sound { "A_AAC", "A_XYZ" };
+    const auto tag = [](char flags) { return QByteArray(3, '\0') + flags; }; // of a key frame, and of others
+    const QByteArrayList newPictureTags { tag(0x17), tag(0x1D), tag(0x27), tag(0x2D) };
     const struct {
         QString Known;
         QByteArrayList Changes; // in pairs
@@ -93,6 +95,7 @@ TEST(Opening, AFilmNamesOnceWhatNobodyCanDecodeAndPlaysTheRest)
         { Film("known.mp4", 3), { "avc1", "zzzz" }, { "zzzz" } },
         { Film("known.mp4", 3), { "mp4a", "ac-4", "esds", "dac4" }, { "ac-4" } },
         { Film("known.mkv", 3), picture, { "V_FUTURE/NEWVID" } }, { Film("known.mkv", 3), sound, { "A_XYZ" } },
+        { Media("known.flv", "-i '" + Film("known.mkv", 3) + "' -c:v copy -ar 44100"), newPictureTags, { "0xd" } },
         { Film("known.mkv", 3), picture + sound, { "V_FUTURE/NEWVID", "A_XYZ" }, false },
         { Media("twice.mkv", twice), { "A_MPEG/L3", "A_FUTURE1" }, {} }, // the other track is heard
     };
