@@ -146,7 +146,7 @@ void ReadTracks(IAMStreamSelect& streams, TNowPlaying& now)
         now.Tracks.push_back({ TTrackFacts::TKind(stream.group), stream.name, stream.language, stream.isEnabled });
         if (stream.group != TTrackFacts::Picture)
             continue;
-        now.IsFilm |= !stream.flags.isCover && !HasDecoder(stream.type); // what isn't seen was meant to be
+        now.IsFilm |= !stream.flags.isCover; // what isn't seen was meant to be
         if (stream.isEnabled)
             now.ShowsCover = stream.flags.isCover;
     }

@@ -98,6 +98,7 @@ TEST(Opening, AFilmNamesOnceWhatNobodyCanDecodeAndPlaysTheRest)
         { Media("known.flv", "-i '" + Film("known.mkv", 3) + "' -c:v copy -ar 44100"), newPictureTags, { "0xd" } },
         { Film("known.mkv", 3), picture + sound, { "V_FUTURE/NEWVID", "A_XYZ" }, false },
         { Media("twice.mkv", twice), { "A_MPEG/L3", "A_FUTURE1" }, {} }, // the other track is heard
+        { Media("known.avi", "-i '" + Film("known.mkv", 3) + "' -c:v mpeg4"), { "FMP4", "WMV3" }, {} }, // it's refused
     };
     for (const auto& [known, changes, names, plays] : cases) {
         QByteArray bytes = *ReadFile(known);
