@@ -294,7 +294,8 @@ void TSideWindow::Settle()
         return;
     const QWidget& main = *player.Window;
     QRect place = home ? PlaceAtHome() : QRect();
-    const bool isSeen = home && IntoWorkArea(place) == place && (home->IsOnFilm || !HidesFilm(place, main))
+    wouldHideFilm = HidesFilm(place, main);
+    const bool isSeen = home && IntoWorkArea(place) == place && (home->IsOnFilm || !wouldHideFilm)
         && VisiblePixels(place) >= LeftInSight({ home->Place, size() }) && !HidesAnother(place);
     if (!isSeen) {
         const QList<QRect> neighbours = SideWindowsBut(this) + QList { FrameOf(main) };
@@ -303,7 +304,7 @@ void TSideWindow::Settle()
                 && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(there); });
         };
         const QRect pushed = PushedIntoSight(place, *main.screen());
-        const bool stays = HidesFilm(place, main) && isFree(geometry());
+        const bool stays = wouldHideFilm && isFree(geometry());
         place = stays ? geometry() : isFree(pushed) ? pushed : QRect(PlaceBesideMain(), size());
     }
     const bool isAside = !isSeen && (home || place.intersects(FrameOf(main)) || HidesFilm(main.geometry(), main));
@@ -403,8 +404,10 @@ void TSideWindow::Rests()
     if (std::exchange(wasMainHeld, isHeld) || isHeld)
         return resting.start();
     QWidget& main = *player.Window;
-    const bool staysOverFilm = standIn && FillsScreen(main) && geometry().intersects(main.geometry())
-        && IntoWorkArea(geometry()) == geometry() && !HidesFilm(geometry(), main);
+    // What has only left a film in full screen comes back to a maximised one.
+    const bool comesBack = wouldHideFilm && !main.isFullScreen();
+    const bool staysOverFilm = standIn && !comesBack && FillsScreen(main) && IntoWorkArea(geometry()) == geometry()
+        && !HidesFilm(geometry(), main);
     if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {
         CorrectPlace(main);
         Settle();

@@ -109,6 +109,7 @@ private:
     QString asked, built;            // names of layouts
     std::optional<THome> home;
     std::optional<QPoint> standIn; // where it stands because it can't be seen at home
+    bool wouldHideFilm = false;    // at home, when it last settled
     QSize standard;                // at 100 %, for a sizable one
     QSize given, chosen;           // it has this one instead of that one: the skin is larger, or the room small
     bool wasMainHeld = false;      // by a hand that moved it, when this one last rested

@@ -492,6 +492,22 @@ TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere
     EXPECT_EQ(list.pos(), onFilm);
 }
 
+TEST_F(Window, APlaylistWithoutRoomBesideTheFilmRestsOnAnotherMonitorWhenThatIsMaximised)
+{
+    if (!HasTwoMonitors())
+        return;
+    const QRect other = QGuiApplication::screens()[0]->geometry(), filled = QGuiApplication::screens()[1]->geometry();
+    player.Frame->SetPlace({ filled.topLeft() + QPoint(50, 50), form.size() });
+    player.PlayListSide->SetShown(true);
+    auto& list = dynamic_cast<TSideWindow&>(*player.Skin->PlayListWindow);
+    ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }, 5000)); // it rests
+    player.Frame->SetPlace(filled.marginsRemoved({ 10, 50, 10, 50 }));
+    ASSERT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000)) << list.x();
+    const QPoint aside = list.pos();
+    player.Frame->Maximise();
+    EXPECT_FALSE(Until([&] { return list.pos() != aside; }, 1000)) << list.y();
+}
+
 TEST_F(Window, WhatStoodBelowItOnALargerMonitorIsWhollyInSightHere)
 {
     const TSettingsKey area = Settings.OpenArea();
