@@ -11,7 +11,6 @@
 #include <QScreen>
 #include <QTimer>
 
-#include <algorithm>
 #include <optional>
 #include <utility>
 
@@ -86,7 +85,7 @@ private:
         return false;
     }
 
-    // What stands on the screen that a film begins to fill waits on another one, if there is one.
+    // What stands on the screen that a film begins to fill waits on another one, if there is room for it.
     void FilmChanges(Qt::WindowStates before)
     {
         constexpr int restsAfter = 300; // ms, in which the film may go to another screen
@@ -97,15 +96,19 @@ private:
     void LeaveFilm()
     {
         const QRect filled = film.screen()->geometry(), place = dialog.geometry();
-        const QList<QScreen*> screens = QGuiApplication::screens();
-        const auto free = std::ranges::find_if(
-            screens, [&filled](const QScreen* each) { return !each->geometry().intersects(filled); });
-        if (!isTool || !dialog.isVisible() || !place.intersects(filled) || free == screens.end())
+        const bool hasOwnPlace = !(dialog.windowState() & (Qt::WindowMinimized | Qt::WindowMaximized));
+        if (!isTool || !dialog.isVisible() || !hasOwnPlace || !place.intersects(filled))
             return;
-        Store();
-        besideFilm = place.topLeft();
-        const QPoint way = (*free)->geometry().topLeft() - filled.topLeft();
-        dialog.setGeometry(PushedInto((*free)->availableGeometry() - title, place.translated(way)));
+        for (const QScreen* each : QGuiApplication::screens()) {
+            const QRect room = each->availableGeometry() - title;
+            const QRect there = PushedInto(room, place.translated(each->geometry().topLeft() - filled.topLeft()));
+            if (each->geometry().intersects(filled) || !room.contains(there))
+                continue;
+            Store();
+            besideFilm = place.topLeft();
+            wasActive = false; // the window manager may shift it there
+            return dialog.setGeometry(there);
+        }
     }
 
     void GoBack()

@@ -98,14 +98,17 @@ TEST_F(DialogPlaces, AToolIsNotOnTheFilmThatFillsAMonitorWhileAnotherIsFree)
     const auto isOn = [](const QRect& monitor, const QWidget& window) {
         return Until([&] { return monitor.contains(window.geometry()); }, 5000);
     };
-    TDialog tool("Form", "Form", &film), next("Form", "Form", &film);
-    for (TDialog* each : { &tool, &next }) {
+    TDialog tool("Form", "Form", &film), next("Form", "Form", &film), large("Form", "Form", &film);
+    for (TDialog* each : { &tool, &next, &large }) {
         each->setAttribute(Qt::WA_DeleteOnClose, false);
         each->move(besideFilm);
     }
+    large.resize(other.size());
+    large.ShowBeside();
     tool.ShowBeside();
     film.showFullScreen();
     EXPECT_TRUE(isOn(other, tool)) << tool.x();
+    EXPECT_EQ(large.pos(), besideFilm); // it would lie on both
     list.activateWindow();
     ASSERT_TRUE(Until([&] { return list.isActiveWindow(); }, 5000));
     next.ShowBeside();
