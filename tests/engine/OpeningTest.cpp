@@ -115,8 +115,9 @@ TEST(Opening, AFilmNamesOnceWhatNobodyCanDecodeAndPlaysTheRest)
         }
         const QStringList& said = plays ? bench.Messages : bench.Reports;
         EXPECT_EQ(said.size(), names.isEmpty() ? 0 : 1) << said.join('\n').toStdString();
-        for (const QString& name : names)
-            EXPECT_TRUE(said.join(' ').contains(name + " 코덱이 없습니다")) << said.join('\n').toStdString();
+        for (const QString& name : names) // newer FFmpegs write "AC-4"
+            EXPECT_TRUE(said.join(' ').contains(name + " 코덱이 없습니다", Qt::CaseInsensitive))
+                << said.join('\n').toStdString();
         EXPECT_FALSE(said.join(' ').contains("손상"));
     }
 }
