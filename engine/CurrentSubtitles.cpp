@@ -188,6 +188,23 @@ Time TCurrentSubtitles::Position() const
     return isActive ? player.Playback->GetMediaPosition() + player.Playback->RangeStart() : 0;
 }
 
+// Until the next line begins. But two people may speak at once, and a sign may come and go while a line stands.
+static int64_t HeardFor(const std::vector<TCaptionLine>& lines, int start, int64_t tail)
+{
+    constexpr int atOnce = 500; // ms
+    int64_t end = start + 1;
+    const auto first = std::ranges::lower_bound(lines, start, {}, &TCaptionLine::Start);
+    for (auto i = size_t(first - lines.begin()); i < lines.size(); i++) {
+        if (QStringView(lines[i].Text).trimmed().isEmpty())
+            continue;
+        const int64_t from = lines[i].Start, until = EndOfCaption(lines, i);
+        if (from >= end || (from >= start + atOnce && until > end))
+            return std::min(from, end + tail) - start;
+        end = std::max(end, until);
+    }
+    return end + tail - start;
+}
+
 std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) const
 {
     std::lock_guard hold(SubtitleLock());
@@ -208,13 +225,8 @@ std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) cons
     const auto inItem = [&](int64_t ms) {
         return std::max<Time>(0, (ms + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
     };
-    const int64_t offset = *start - lines[index].Start, end = EndOfCaption(lines, index) + offset;
     const int64_t tail = track.Kind == TSubtitleTrack::Pictures ? 0 : 200; // ms
-    int64_t next = track.NextCaptionTime(positions).value_or(INT64_MAX);
-    // Two people may speak at once, and a sign may come and go meanwhile.
-    if (next < end && (next - *start < 500 || EndOfCaption(lines, size_t(positions[size_t(current)])) + offset <= end))
-        next = end;
-    return std::pair(inItem(*start), inItem(std::min(next, end + tail)));
+    return std::pair(inItem(*start), inItem(*start + HeardFor(lines, lines[index].Start, tail)));
 }
 
 // ---- files ----------------------------------------------------------------------------------------

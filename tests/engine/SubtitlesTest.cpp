@@ -296,14 +296,15 @@ TEST(Subtitles, ALineIsHeardALittleLongerButNotIntoTheNext)
         "1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:02,000 --> 00:00:03,000\nb\n\n"
         "3\n00:00:03,100 --> 00:00:04,000\nc\n\n4\n00:00:05,000 --> 00:00:07,000\nd\n\n"
         "5\n00:00:06,500 --> 00:00:09,000\nwhile d shows\n\n6\n00:00:07,500 --> 00:00:08,000\nwithin it\n\n"
-        "7\n00:00:10,000 --> 00:00:12,000\nf\n\n8\n00:00:10,200 --> 00:00:13,000\nwith f\n");
+        "7\n00:00:10,000 --> 00:00:12,000\nf\n\n8\n00:00:10,200 --> 00:00:13,000\nwith f\n\n"
+        "9\n00:00:14,000 --> 00:00:16,000\ntwo at once\n\n10\n00:00:14,000 --> 00:00:15,000\nand one is brief\n");
     Bench bench;
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     bench.Playback->PausePlayback();
     bench.Playback->SeekTo(500 * millisecond, { true, false });
     for (const auto& [step, end] :
-        { std::pair(1, 2000), { 2, 3100 }, { 3, 4200 }, { 4, 6500 }, { 5, 9000 }, { 7, 12000 } })
+        { std::pair(1, 2000), { 2, 3100 }, { 3, 4200 }, { 4, 6500 }, { 5, 9200 }, { 7, 13200 }, { 9, 16200 } })
         EXPECT_EQ(bench.Subtitles->LineTimes(step).value().second, end * millisecond) << step;
 }
 
