@@ -500,7 +500,7 @@ TEST_F(Window, APlaylistWithoutRoomBesideTheFilmRestsOnAnotherMonitorWhenThatIsM
     player.Frame->SetPlace({ filled.topLeft() + QPoint(50, 50), form.size() });
     player.PlayListSide->SetShown(true);
     auto& list = dynamic_cast<TSideWindow&>(*player.Skin->PlayListWindow);
-    ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }, 5000)); // it rests
+    ASSERT_TRUE(Until([&] { return Settings.OpenArea().ValueExists("PLLeftPos"); }, 5000)); // it rests
     player.Frame->SetPlace(filled.marginsRemoved({ 10, 50, 10, 50 }));
     ASSERT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000)) << list.x();
     const QPoint aside = list.pos();
