@@ -154,10 +154,11 @@ void PictureRenderer::LeaveScreen()
 void PictureRenderer::Show(const Frame& frame, Time due)
 {
     std::unique_lock hold(screenLock);
-    const bool wasWanted = wantsNext.exchange(false);
+    const bool wasWanted = wantsNext;
     hasGiven = screen != nullptr;
     if (screen)
         screen->Show(frame, wasWanted ? Screen::atOnce : due);
+    wantsNext = false; // only now: who waits for the step finds its picture there
     hold.unlock();
     if (FilterGraph* graph = Graph(); graph && wasWanted)
         graph->LookAgain();
