@@ -154,6 +154,30 @@ void MinimiseToolsOf(const QWidget& owner)
     }
 }
 
+// ---- KDE ------------------------------------------------------------------------------------------
+
+void StayBelowDialogs(QWidget& tool)
+{
+    if (!qEnvironmentVariable("XDG_CURRENT_DESKTOP").contains(u"KDE"))
+        return;
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &tool, [&tool](const QWindow* front) {
+        const QWidget* owner = tool.parentWidget();
+        const bool isDialog = front && front->type() == Qt::Dialog && front->transientParent() != tool.windowHandle();
+        const bool isBesideFilm =
+            tool.isWindow() && tool.isVisible() && owner->isFullScreen() && owner->screen() != tool.screen();
+        Display* display = isDialog && isBesideFilm ? ServerConnection() : nullptr;
+        if (!display)
+            return;
+        constexpr int aMoment = 50; // ms, in which it sees that the tool has no owner
+        XDeleteProperty(display, tool.winId(), XA_WM_TRANSIENT_FOR);
+        XFlush(display);
+        QTimer::singleShot(aMoment, &tool, [&tool, owner, display] {
+            XSetTransientForHint(display, tool.winId(), owner->winId());
+            XFlush(display);
+        });
+    });
+}
+
 // ---- openbox --------------------------------------------------------------------------------------
 
 void LeaveKeysWhile(const QWidget& window, const std::function<void()>& fillsScreen)

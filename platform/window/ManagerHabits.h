@@ -1,4 +1,4 @@
-// What only GNOME, Cinnamon, MATE or openbox need. Elsewhere it does nothing.
+// What only GNOME, Cinnamon, MATE, KDE or openbox need. Elsewhere it does nothing.
 #pragma once
 
 #include <QRect>
@@ -28,6 +28,12 @@ QRect WithoutShellPanel(const QRect& monitor); // in the server's pixels; the pa
 bool IsCinnamon(); // treats windows beside the main one in ways of its own, as MATE does some
 bool IsMate();
 void MinimiseToolsOf(const QWidget& owner); // which they only hide with it
+
+// ---- KDE ----
+
+// While the owner fills another monitor, it puts what became the owner's last below all that did before, and raises
+// none.
+void StayBelowDialogs(QWidget& tool);
 
 // ---- openbox ----
 

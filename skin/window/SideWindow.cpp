@@ -5,6 +5,7 @@
 #include "core/CommandNames.h"
 #include "core/settings/StoredPlace.h"
 #include "platform/window/BlackGround.h"
+#include "platform/window/ManagerHabits.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
 #include "platform/window/Snapping.h"
@@ -45,6 +46,7 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     ReturnKeysTo(*this);
     ShowHintsBesideOurs(*this);
     LeaveKeysToOwner(*this);
+    StayBelowDialogs(*this);
 
     layout->OnSkinChange = [this] {
         built.clear();
