@@ -48,12 +48,11 @@ QStringList TellingNeighbours(const QString& list)
 {
     if (IsWebAddress(list))
         return {};
-    QStringList names;
-    for (const FolderName& entry : NamesIn(FolderOfFile(list))) {
-        const QString name = WithExtension(NameInFolder(entry.Name), u"");
-        if (std::ranges::any_of(name, [](QChar c) { return c > QChar(0x7F); }))
-            names += name;
-    }
+    QStringList names = NamesBeyondAscii(FolderOfFile(list));
+    for (QString& name : names)
+        name = WithExtension(name, u"");
+    names.removeIf(
+        [](const QString& name) { return std::ranges::all_of(name, [](QChar c) { return c <= QChar(0x7F); }); });
     return names;
 }
 

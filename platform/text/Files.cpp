@@ -219,6 +219,16 @@ std::vector<FolderName> NamesIn(const QString& folder)
     return names;
 }
 
+QStringList NamesBeyondAscii(const QString& folder)
+{
+    QStringList names;
+    VisitFolder(folder, [&](int, const dirent& entry) {
+        if (const QByteArrayView name(entry.d_name); std::ranges::any_of(name, [](char c) { return uchar(c) > 0x7F; }))
+            names += NameFromNative(name);
+    });
+    return names;
+}
+
 std::vector<FileEntry> ListFolder(const QString& folder)
 {
     std::vector<FileEntry> entries;

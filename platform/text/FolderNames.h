@@ -16,6 +16,10 @@ struct FolderName {
 
 std::vector<FolderName> NamesIn(const QString& folder); // the same as ListFolder has
 
+// Only those that aren't spelled the same in all code pages, without their folder and in no order: a thousand lists
+// that lie in one folder each ask for them.
+QStringList NamesBeyondAscii(const QString& folder);
+
 // Nothing, too, where the file system hasn't answered after a second.
 std::optional<FileEntry> LookShortly(const QString& name);
 
