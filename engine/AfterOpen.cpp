@@ -101,7 +101,10 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
 void TOpening::TellWhatIsMissing(const TOpenJob& done)
 {
     const TNowPlaying& now = player.Now;
-    const bool isPictureMissed = now.IsFilm && !now.HasPicture, isSoundMissed = now.Sound.Channels == 0;
+    const bool isPictureMissed = now.IsFilm && !now.HasPicture;
+    const bool isSoundMissed = now.Sound.Channels == 0
+        && std::ranges::any_of(done.Built.Unrendered,
+            [](const TUnrenderedPin& pin) { return !pin.Types.empty() && pin.Types.front().major == MEDIATYPE_Audio; });
     const QString codecs = MissingCodecs(done.Built.Unrendered, isPictureMissed, isSoundMissed);
     if (!codecs.isEmpty())
         host.ShowMessage(codecs);
