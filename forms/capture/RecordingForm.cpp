@@ -235,7 +235,7 @@ void TRecordingForm::StartOrStop()
     KeepFolder();
     recorder->Start(Target());
     Refresh();
-    if (IsRecording() && player.Now.IsPaused && isActiveWindow())
+    if (IsRecording() && player.Now.IsPaused && isActiveWindow() && player.Window->isVisible())
         BringToFront(*player.Window); // Space lets the film go on there, and would end the recording here
 }
 

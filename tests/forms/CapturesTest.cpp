@@ -55,8 +55,10 @@ TEST(Captures, SpaceLetsAPausedSongGoOnWhileItIsRecorded)
     TCaptures captures(bench.Player);
     TRecordingForm& form = captures.AudioCodecForm();
     form.ShowBeside();
+    window.showMinimized();
+    form.activateWindow();
     ASSERT_TRUE(bench.Until([&] { return form.isActiveWindow(); }));
     form.findChild<QPushButton*>("Button3")->click();
     EXPECT_TRUE(form.IsRecording());
-    EXPECT_TRUE(window.isVisible()); // it was brought to the front, where the keys are the film's
+    EXPECT_FALSE(window.isMinimized()); // it was brought to the front, where the keys are the film's
 }
