@@ -48,11 +48,12 @@ QStringList TellingNeighbours(const QString& list)
 {
     if (IsWebAddress(list))
         return {};
-    QStringList names = NamesBeyondAscii(FolderOfFile(list));
-    for (QString& name : names)
-        name = WithExtension(name, u"");
-    names.removeIf(
-        [](const QString& name) { return std::ranges::all_of(name, [](QChar c) { return c <= QChar(0x7F); }); });
+    QStringList names;
+    for (const QString& entry : NamesBeyondAscii(FolderOfFile(list))) {
+        const QString name = WithExtension(entry, u"");
+        if (std::ranges::any_of(name, [](QChar c) { return c > QChar(0x7F); })) // of "1. Песня" it may be the "1"
+            names += name;
+    }
     return names;
 }
 
