@@ -4,6 +4,7 @@
 #include "platform/filters/Packets.h"
 #include "platform/filters/SoundNames.h"
 #include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
 
 static std::atomic<MatroskaNamesReader> readMatroskaNames { nullptr };
 
