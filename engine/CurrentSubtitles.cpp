@@ -370,7 +370,7 @@ void TCurrentSubtitles::TakeLateFiles()
         return;
     const TSubtitleSet found = lateFiles.get();
     const TSubtitleTrack& shown = *Set().Tracks[0];
-    const bool isOfTheTag = shown.FileName == "Lyric" && shown.Changes == 0;
+    const bool isOfTheTag = shown.FileName == "Lyric" && !shown.IsChanged();
     if ((!shown.FileName.isEmpty() && !isOfTheTag) || found.Tracks[0]->FileName.isEmpty())
         return;
     for (const auto& track : found.Tracks)

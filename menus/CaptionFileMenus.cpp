@@ -25,7 +25,7 @@ void CloseTrack(TPlayer& player)
     if (const QString file = TrackFile(player); !file.isEmpty()) // or the next opening would find it again
         player.Settings->OpenRoot().Open("LastCaptionKey").DeleteValue(file);
     player.Subtitles->Change([](TSubtitleSet& set) {
-        if (set.Current().Changes > 0) // these lines are still to be saved
+        if (set.Current().IsChanged()) // these lines are still to be saved
             set.Tracks[size_t(set.CurrentNumber())] = std::make_shared<TSubtitleTrack>(set.Current());
         set.Close(set.CurrentNumber());
     });
@@ -36,13 +36,13 @@ void Reload(TPlayer& player)
     const QString file = TrackFile(player);
     const auto track = player.Subtitles->Set().Tracks[size_t(player.Subtitles->Set().CurrentNumber())];
     const auto reload = [&player, file] { player.Subtitles->LoadSubtitleFile(file, TCurrentSubtitles::Reload); };
-    if (track->Changes == 0)
+    if (!track->IsChanged())
         return reload();
     WideMessageDlg(reloadQuestion.With(file), ConfirmMessage, YesButton | NoButton,
         [&player, track, reload](TMessageButton answer) {
             if (answer != YesButton)
                 return;
-            player.Subtitles->Change([&](TSubtitleSet&) { track->Changes = 0; });
+            player.Subtitles->Change([&](TSubtitleSet&) { track->SavedState = track->State; });
             reload();
         });
 }

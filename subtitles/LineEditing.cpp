@@ -10,7 +10,7 @@ namespace {
 
 std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classIndex)
 {
-    document.Changes++;
+    document.HasChanged();
     return document.Classes[size_t(classIndex)].Lines;
 }
 

@@ -1,7 +1,7 @@
 // Changes that a person makes to the lines of a document. Hold its lock. Lines stay in the order of their starts, so
 // each operation answers where its lines stand afterwards.
 //
-// Each counts in the document's Changes: they are to be saved, and the text that it was read from says something else.
+// Each gives the document another State: it is to be saved, and the text that it was read from says something else.
 #pragma once
 
 #include "subtitles/SubtitleSet.h"

@@ -27,7 +27,7 @@ public:
         steps.erase(std::next(last).base());
         for (size_t i = 0; i < step.Before.size(); i++)
             track->Classes[i].Lines = step.Before[i];
-        track->Changes++;
+        track->HasChanged();
         return step.Places;
     }
 

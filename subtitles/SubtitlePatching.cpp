@@ -62,7 +62,7 @@ public:
 
     std::optional<QByteArray> Result()
     {
-        if (places.Times.empty() || classes.empty() || (document.Changes > 0 && !TakeLines()))
+        if (places.Times.empty() || classes.empty() || (document.IsChanged() && !TakeLines()))
             return {};
         DropBlanksThatShow();
         for (size_t i = 0; i < newTimes.size(); i++) {

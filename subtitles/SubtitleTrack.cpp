@@ -26,7 +26,7 @@ void TSubtitleTrack::Clear()
     Parser.ClearTokens();
     Source.clear();
     Encoding.clear();
-    Changes = 0;
+    State = SavedState = 0;
     Classes.clear();
     VobSub = {};
     Packed.reset();

@@ -163,13 +163,18 @@ public:
     QString Source;                        // the text of that file; empty: it has none, or the lines of several
     bool SourceBreaksLines = true;         // it was read so
     QByteArray Encoding;                   // of that file: its byte-order mark, else the name of its code page
-    int Changes = 0;                       // that a person has made to its lines since they were read or saved
     QString HeaderText;                    // of a stream inside the media
     uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
     TVobSubTrack VobSub;                   // of a track of a disc's pictures
     std::optional<TPackedPictures> Packed; // of a track of other pictures
     std::shared_ptr<TStyledScript> Script; // of a styled one
     THTMLParser Parser;
+
+    // What a person does to its lines gives them another state; when it is taken back, they have the old one again.
+    int State = 0;
+    int SavedState = 0; // 0: as they were read
+    bool IsChanged() const { return State != SavedState; }
+    void HasChanged() { State = ++lastState; }
 
 private:
     void ReadStyleBlock();
@@ -185,6 +190,7 @@ private:
     std::recursive_mutex& lock;
     QString classFilterText;
     QStringList classFilter;
+    int lastState = 0;
 };
 
 int ScaledTime(int64_t ms, double factor);

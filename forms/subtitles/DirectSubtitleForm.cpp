@@ -62,7 +62,7 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
         track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last
         SetLineMarkup(track, InsertLine(track, index, { .Start = start }), EscapeBrackets(text), true);
         if (track.Source.isEmpty() && track.Classes[size_t(index)].Lines.size() <= mostForTheMoment)
-            track.Changes = 0;
+            track.SavedState = track.State;
     });
 }
 

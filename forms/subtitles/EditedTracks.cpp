@@ -78,7 +78,7 @@ void TEditedTracks::SubtitlesChanged()
     const TSubtitleSet& set = player.Subtitles->Set();
     const QString film = OpenFilm(player);
     for (const auto& track : set.Tracks) {
-        if (track->Changes == 0 || Find(track))
+        if (!track->IsChanged() || Find(track))
             continue;
         QString id = IdOf(film, track->FileName);
         const auto isOfAnother = [&](const TEdited& other) { // it had gone before, or stands beside this one
@@ -94,7 +94,7 @@ void TEditedTracks::SubtitlesChanged()
     QStringList shown;
     for (TEdited& edited : all) {
         const bool wasShown = std::exchange(edited.IsShown, std::ranges::count(set.Tracks, edited.Track) > 0);
-        if (edited.Track->Changes == 0) {
+        if (!edited.Track->IsChanged()) {
             Forget(edited);
         } else if (edited.IsShown) {
             edited.Shift = set.SyncOffset;
@@ -104,7 +104,7 @@ void TEditedTracks::SubtitlesChanged()
         }
     }
     std::erase_if(all, [&](const TEdited& edited) { // a track to which a file is appended goes on in a new one
-        return edited.Track->Changes == 0 || (!edited.IsShown && shown.contains(edited.Id));
+        return !edited.Track->IsChanged() || (!edited.IsShown && shown.contains(edited.Id));
     });
 }
 
@@ -130,7 +130,7 @@ void TEditedTracks::Heartbeat(bool isSlow)
     if (!problem.isEmpty() && !std::exchange(hasReported, true))
         player.Host->ShowLoss(problem);
     for (TEdited& edited : all) {
-        const bool isNew = std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes;
+        const bool isNew = std::exchange(edited.Seen, edited.Track->State) != edited.Track->State;
         edited.BeatsSince = isNew ? 0 : edited.BeatsSince + 1;
         edited.BeatsUnkept = edited.Kept == edited.Seen ? 0 : edited.BeatsUnkept + 1;
         if (edited.BeatsUnkept > 0 && (edited.BeatsSince == beatsUntilKept || edited.BeatsUnkept == mostBeatsUntilKept))
@@ -156,7 +156,7 @@ void TEditedTracks::Keep(TEdited& edited)
 {
     if (edited.Film.isEmpty() || !CanBeSaved(*edited.Track))
         return;
-    edited.Kept = edited.Track->Changes;
+    edited.Kept = edited.Track->State;
     std::unique_lock hold(SubtitleLock());
     const auto copy = CopyToSave(*edited.Track);
     hold.unlock();
@@ -213,14 +213,14 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
             track->FrameRate = key.ReadFloat("FrameRate");
         track->IsPart = key.ReadBool("IsPart");
         track->IsTyped = key.ReadBool("IsTyped");
-        track->Changes = 1;
+        track->HasChanged();
         PutBack({ .Track = track,
             .Film = film,
             .Id = id,
             .IsShown = false,
             .Shift = key.ReadInteger("Shift"),
-            .Asked = key.ReadBool("Asked"),
-            .Kept = 1,
+            .Asked = key.ReadBool("Asked") ? track->State : 0,
+            .Kept = track->State,
             .IsOutdated = *isOutdated });
     });
 }
@@ -315,14 +315,14 @@ void TEditedTracks::Ask(bool isEnd)
     std::vector<std::shared_ptr<TSubtitleTrack>> tracks;
     for (TEdited& edited : all) {
         const bool hasGone = !edited.IsShown && edited.Film != OpenFilm(player);
-        if (!(hasGone || isEnd) || edited.Asked == edited.Track->Changes || !CanBeSaved(*edited.Track))
+        if (!(hasGone || isEnd) || edited.Asked == edited.Track->State || !CanBeSaved(*edited.Track))
             continue;
         const QString file = FileOfTrack(*edited.Track);
         if (!file.isEmpty()
             && std::ranges::any_of(tracks, [&](const auto& other) { return FileOfTrack(*other) == file; }))
             continue; // of two windows: one would replace the other unasked, so its turn comes with the next film
         if (!isEnd) { // who doesn't end it after all is asked again
-            edited.Asked = edited.Track->Changes;
+            edited.Asked = edited.Track->State;
             if (list.KeyExists(edited.Id))
                 list.Open(edited.Id).WriteBool("Asked", true);
         }
@@ -363,7 +363,7 @@ void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answ
             if (alive.expired())
                 return;
             if (TEdited* edited = Find(track)) // the chosen format doesn't hold all of it
-                edited->Asked = track->Changes;
+                edited->Asked = track->State;
             if (--*left == 0 && ends && !AsksBeforeEnd())
                 player.Window->close();
         };
@@ -384,7 +384,7 @@ void TEditedTracks::Drop(const std::shared_ptr<TSubtitleTrack>& track)
 {
     const bool isShown = Find(track)->IsShown;
     player.Subtitles->Change([&](TSubtitleSet& set) {
-        track->Changes = 0;
+        track->SavedState = track->State;
         if (track->IsPart && !track->IsStream) // the stream is there as well
             set.Close(int(std::ranges::find(set.Tracks, track) - set.Tracks.begin()));
     });

@@ -27,8 +27,8 @@ private:
         QString Id; // of both
         bool IsShown = true;
         int Shift = 0; // ms, that was in force when it showed
-        int Asked = 0; // the changes about which a person was asked
-        int Kept = 0;  // and those that are on the disk
+        int Asked = 0; // the state of its lines about which a person was asked
+        int Kept = 0;  // and the one that is on the disk
         int Seen = 0, BeatsSince = 0, BeatsUnkept = 0;
         bool IsOutdated = false; // another program has changed the file since
     };

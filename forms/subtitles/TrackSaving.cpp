@@ -93,7 +93,7 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> save
     std::lock_guard hold(SubtitleLock());
     content = CopyToSave(*track);
     file = FileOfTrack(*track);
-    changes = track->Changes;
+    state = track->State;
 }
 
 void TTrackSaving::DoAs(const QString& row) const
@@ -237,7 +237,7 @@ void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) cons
     player.Subtitles->Change([&](TSubtitleSet& set) {
         if (track->Source != content->Source) // written meanwhile: a person was quick
             return;
-        track->Changes -= changes;
+        track->SavedState = state;
         if (content->IsStream) // it goes on
             return;
         isShown = std::ranges::count(set.Tracks, track) > 0;

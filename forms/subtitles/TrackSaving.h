@@ -31,7 +31,7 @@ private:
     QString film;                            // empty unless it is a file
     QString file;                            // the track's; empty for a stream, an address and lyrics
     int shift;                               // ms
-    int changes;
+    int state;                               // of its lines
 };
 
 QString FileOfTrack(const TSubtitleTrack& track); // the same

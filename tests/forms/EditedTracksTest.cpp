@@ -210,10 +210,10 @@ TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
         bench.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = 0; });
     };
     type("only for the moment", 1000);
-    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Changes, 0);
+    EXPECT_FALSE(bench.Subtitles->GetSubtitleTrack()->IsChanged());
     for (const int start : { 2000, 3000, 4000 })
         type("work", start);
-    EXPECT_GT(bench.Subtitles->GetSubtitleTrack()->Changes, 0);
+    EXPECT_TRUE(bench.Subtitles->GetSubtitleTrack()->IsChanged());
 
     TTrackSaving(bench.Player).UnderFilmsName(TSubtitleText::AsRead);
     ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == file; }));

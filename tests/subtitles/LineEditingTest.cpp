@@ -16,7 +16,7 @@ TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
     SetLineMarkup(document, twin, MarkupOfLine(typed), true);
     EXPECT_TRUE(LineAt(document, twin)->Text == typed.Text && LineAt(document, twin)->Styles == typed.Styles);
     EXPECT_EQ(LineAt(document, { 0, 0 })->Text, "first");
-    EXPECT_GT(document.Changes, 0);
+    EXPECT_TRUE(document.IsChanged());
 }
 
 TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)

@@ -358,7 +358,7 @@ TEST(Patching, WhatIsNotShownStaysWithItsLine)
     const auto remove = [](const char* words) {
         return [words](TSubtitleTrack& track) {
             track.Classes[0].Lines.erase(track.Classes[0].Lines.begin() + LineSaying(track, words));
-            track.Changes++;
+            track.HasChanged();
         };
     };
     const struct {

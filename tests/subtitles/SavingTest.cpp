@@ -127,7 +127,7 @@ TEST(Saving, WhatIsSeenIsWhatIsSaved)
             // From then on the file's times are the document's, and saving again changes nothing.
             const QByteArray bytes = SubtitleFile(document.Track, format, 250, TSubtitleText::AsRead);
             TakeWritten(document.Track, "a.smi", bytes, 250);
-            document.Track.Changes = 0;
+            document.Track.SavedState = document.Track.State;
             EXPECT_EQ(document.Track.Classes[0].Lines[0].Start, back.Track.Classes[0].Lines[0].Start);
             EXPECT_EQ(SubtitleFile(document.Track, format, 0, TSubtitleText::AsRead), bytes);
         }

@@ -119,7 +119,7 @@ static const TActions actions("SubtitleTools", [] {
     };
     const auto hasOneChange = [](TTrial& t) {
         return Lines(0, "one@10000+2000 two둘@22300+1700 three@40000+0")(t) && List(t).ShownClass() == 1
-            && t.Player.Subtitles->GetSubtitleTrack()->Changes == 1;
+            && t.Player.Subtitles->GetSubtitleTrack()->State == 1;
     };
     const auto hasWholeSyllable = [](TTrial& t) {
         const auto& lines = t.Player.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines;
@@ -143,7 +143,7 @@ static const TActions actions("SubtitleTools", [] {
     const auto isSavedInPlace = [](TTrial& t) {
         const TSubtitleSet& set = t.Player.Subtitles->Set();
         return ReadFile(Folder() + "/second.srt").value_or("").contains("typed")
-            && set.Current().FileName.endsWith("first.srt") && set.Track(set.Slots[1].Source)->Changes == 0;
+            && set.Current().FileName.endsWith("first.srt") && !set.Track(set.Slots[1].Source)->IsChanged();
     };
     const auto seeksWord = [](TTrial& t) {
         Press(t, "CapExpSubEdit");                              // the editor closes
