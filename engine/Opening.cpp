@@ -16,6 +16,7 @@
 #include "engine/OpeningOptions.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/ServerCertificate.h"
 #include "engine/TagTitle.h"
 #include "engine/builder/OwnFilters.h"

@@ -9,6 +9,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
+#include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
 
 #include <algorithm>

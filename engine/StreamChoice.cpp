@@ -1,6 +1,7 @@
 #include "engine/StreamChoice.h"
 
 #include "audio/SoundOutlets.h"
+#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Opening.h"
