@@ -182,7 +182,10 @@ private:
     std::vector<TReadLines> ReadMarked() const
     {
         std::vector<TReadLines> read;
-        static const QRegularExpression mark("~(\\d{7})~$");
+        QString sign = "~"; // or more of them, where the file's own words could look like a mark
+        while (sign.size() < 50 && raw.contains(sign))
+            sign += sign;
+        const QRegularExpression mark(sign + "(\\d{7})" + sign + '$');
         QString marked;
         qsizetype done = 0;
         QHash<std::pair<QString, int64_t>, int> blanks;
@@ -195,7 +198,7 @@ private:
             }
             const qsizetype end = caption.Text.At + caption.Text.Size;
             marked += QStringView(raw).sliced(done, end - done);
-            marked += u'~' + QString::number(i).rightJustified(7, u'0') + u'~';
+            marked += sign + QString::number(i).rightJustified(7, u'0') + sign;
             done = end;
         }
         marked += QStringView(raw).sliced(done);
@@ -207,7 +210,8 @@ private:
             TReadLines lines;
             for (TCaptionLine line : known ? known->Lines : std::vector<TCaptionLine>()) {
                 int caption = -1;
-                if (const auto match = mark.match(line.Text); match.hasMatch()) {
+                if (const auto match = mark.match(line.Text);
+                    match.hasMatch() && match.capturedView(1).toUInt() < places.Captions.size()) {
                     caption = match.capturedView(1).toInt();
                     line.Text.truncate(match.capturedStart());
                     while (line.Text.endsWith(u'\r') || line.Text.endsWith(u' '))
@@ -332,8 +336,10 @@ private:
             }
             if (!TakeLine(list, k, own))
                 return false;
-            for (size_t i = size_t(taken[k]) + 1; i < read.size() && IsRepeated(read, i); i++)
-                TakeLine(list, k, read[i]);
+            for (size_t i = size_t(taken[k]) + 1; i < read.size() && IsRepeated(read, i); i++) {
+                if (read[i].Caption >= 0)
+                    TakeLine(list, k, read[i]);
+            }
             before = &own;
         }
         return true;

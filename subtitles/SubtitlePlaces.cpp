@@ -244,6 +244,7 @@ TFilePlaces FindSyncs(QStringView raw)
             close(at);
             start = end = -1;
             ofSync = 0;
+            const size_t first = places.Times.size();
             for (const auto& match : Matches(times, tag.capturedView(2))) {
                 const QStringView written = match.capturedView(2);
                 const QString attribute = match.captured(1).toUpper();
@@ -255,6 +256,8 @@ TFilePlaces FindSyncs(QStringView raw)
             }
             if (start >= 0)
                 open(at, behind);
+            for (size_t i = first; start < 0 && i < places.Times.size(); i++)
+                places.Times[i].Caption = -1; // none begins here
         } else if (start >= 0) {
             if (const auto match = className.match(tag.captured(2)); match.hasMatch())
                 lastClass = match.captured(1).toUpper();

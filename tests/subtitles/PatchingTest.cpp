@@ -390,6 +390,27 @@ TEST(Patching, WhatIsNotShownStaysWithItsLine)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
 }
 
+// Ends without a start, and words that could be mistaken for the place of another caption.
+TEST(Patching, AWordIsCorrectedWhateverStandsBesideIt)
+{
+    const auto replace = [](const char* word) {
+        return [word](TSubtitleTrack& track) {
+            const TLinePlace place { 0, LineSaying(track, word) };
+            SetLineMarkup(track, place, MarkupOfLine(*LineAt(track, place)).replace(word, "new"), true);
+        };
+    };
+    for (const char* file : {
+             "[00:01.00][00:05.00]Chorus ~9999999~\n[00:03.00]old\n",
+             "[00:01.00][00:05.00]Chorus ~0000001~\n[00:03.00]old\n[00:04.00]~~b~~\n",
+             "<SAMI>\n<SYNC Start=1000><P Class=KRCC>old\n<SYNC End=9000>",
+             "<SAMI>\n<SYNC End=500 Stop=600><P Class=KRCC>a\n<SYNC Start=1000><P Class=KRCC>old\n<SYNC Stop=9000>\n",
+         })
+        EXPECT_EQ(Shown(Patched(file, 0, replace("old"))), Shown(QByteArray(file).replace("old", "new")));
+
+    // One of the two stands for another time as well.
+    EXPECT_EQ(Patched("[00:03.00]Oh\n[00:03.00][00:09.00]Oh\n[00:05.00]b\n", 0, replace("Oh")), "can't be written");
+}
+
 TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
 {
     const QString file = "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n";
