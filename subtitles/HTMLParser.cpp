@@ -159,9 +159,11 @@ void THTMLParser::Parse(bool breakAtLineEnd)
     pendingText.clear();
     pendingTag.clear();
     inTag = inComment = hadText = justBroke = false;
+    lineNumber = -1;
 
     QString shortened;
     for (const QString& line : std::as_const(InputLines)) {
+        lineNumber++;
         const QStringView text = WithoutComments(QStringView(line).trimmed(), shortened);
         if (text.isEmpty() && inComment)
             continue;
@@ -234,6 +236,7 @@ void THTMLParser::ReadLine(QStringView line)
             }
             FlushText();
             inTag = true;
+            lineOfTag = lineNumber;
             if (rest.startsWith(u"SYNC", Qt::CaseInsensitive)) // an unfinished tag doesn't swallow a line's time
                 pendingTag.clear();
         } else if (c == '>' && doubled) {
@@ -290,7 +293,7 @@ void THTMLParser::FlushTag()
         return;
     const qsizetype blank = tag.indexOf(u' ');
     Tokens.push_back({ UpperName(tag.first(blank < 0 ? tag.size() : blank)), true,
-        blank < 0 ? std::vector<THTMLAttribute>() : ReadAttributes(tag.sliced(blank)) });
+        blank < 0 ? std::vector<THTMLAttribute>() : ReadAttributes(tag.sliced(blank)), lineOfTag });
     pendingTag.clear();
 }
 

@@ -16,6 +16,8 @@ struct THTMLToken {
     QString Text; // a tag's name in upper case ("SYNC", "/P"), or the text itself
     bool IsTag = false;
     std::vector<THTMLAttribute> Attributes;
+    int Line = 0;    // of the input, in which a tag begins
+    int Caption = 0; // of a file, that begins here: see TCaptionLine
 };
 
 class THTMLParser {
@@ -37,6 +39,8 @@ private:
 
     QString pendingText;
     QString pendingTag;
+    int lineNumber = 0;
+    int lineOfTag = 0;
     bool inTag = false;
     bool inComment = false;
     bool hadText = false;   // since the last break that the text itself has

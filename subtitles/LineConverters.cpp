@@ -17,6 +17,7 @@ namespace {
 struct TSpan {
     int64_t Start = 0; // ms
     int64_t End = 0;
+    size_t Caption = 0; // the number of the line in which they stand
 };
 
 // A format that hasn't shown itself by then is another one.
@@ -91,20 +92,22 @@ std::optional<TSpan> ReadSubRipTime(QStringView line)
 
 } // namespace
 
-QStringList ConvertSubViewerToSami(TTextLines source, const QString& className)
+TSamiLines ConvertSubViewerToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     std::optional<TSpan> time;
     QString text;
     const auto write = [&] {
-        sami.AddCaption(time->Start, time->End, text);
+        sami.AddCaption(time->Start, time->End, text, time->Caption);
         text.clear();
         time.reset();
     };
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 101); i++) {
-        if (!time)
+        if (!time) {
             time = ReadSubViewerTime(source[i]);
-        else if (source[i].trimmed().isEmpty())
+            if (time)
+                time->Caption = i + 1;
+        } else if (source[i].trimmed().isEmpty())
             write();
         else
             text +=
@@ -115,7 +118,7 @@ QStringList ConvertSubViewerToSami(TTextLines source, const QString& className)
     return sami.Lines;
 }
 
-QStringList ConvertSubRipToSami(TTextLines source, const QString& className)
+TSamiLines ConvertSubRipToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     std::optional<TSpan> time;
@@ -125,7 +128,7 @@ QStringList ConvertSubRipToSami(TTextLines source, const QString& className)
         for (const QStringView line : std::as_const(lines))
             text += (text.isEmpty() ? "" : "<br>") + EscapeBrackets(line);
         if (time && !text.isEmpty())
-            sami.AddCaption(time->Start, time->End, ConvertSsaOverrides(text));
+            sami.AddCaption(time->Start, time->End, ConvertSsaOverrides(text), time->Caption);
         lines.clear();
     };
     const auto dropBlank = [&] {
@@ -144,6 +147,7 @@ QStringList ConvertSubRipToSami(TTextLines source, const QString& className)
         dropBlank();
         write();
         time = next;
+        time->Caption = i + 1;
     }
     dropBlank();
     write();
@@ -175,13 +179,14 @@ bool IsAtTop(const QString& timeLine)
 } // namespace
 
 // https://www.w3.org/TR/webvtt1/
-QStringList ConvertWebVttToSami(TTextLines source, const QString& className)
+TSamiLines ConvertWebVttToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     for (size_t i = 1; i < source.size() && source[0].startsWith(u"WEBVTT"); i++) {
         const auto time = ReadSubRipTime(source[i]);
         if (!time) // a note, a style, or the name of a cue
             continue;
+        const size_t caption = i + 1;
         const QString place = IsAtTop(source[i].toString()) ? "<an 8>" : "";
         QStringList lines;
         while (i + 1 < source.size() && !source[i + 1].isEmpty() && source[i + 1].trimmed().isEmpty())
@@ -189,12 +194,12 @@ QStringList ConvertWebVttToSami(TTextLines source, const QString& className)
         while (i + 1 < source.size() && !source[i + 1].trimmed().isEmpty())
             lines << ReadWebVttText(source[++i]);
         if (!lines.isEmpty())
-            sami.AddCaption(time->Start, time->End, place + lines.join("<br>"));
+            sami.AddCaption(time->Start, time->End, place + lines.join("<br>"), caption);
     }
     return sami.Lines;
 }
 
-QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className)
+TSamiLines ConvertTimeCodeToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 101); i++) {
@@ -205,12 +210,12 @@ QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className)
             continue;
         const auto written = source[i].split(u'}');
         sami.AddCaption(
-            SignedClockMs(written[0], h1, m1, s1), SignedClockMs(written[1], h2, m2, s2) - 1, WithBreaks(text));
+            SignedClockMs(written[0], h1, m1, s1), SignedClockMs(written[1], h2, m2, s2) - 1, WithBreaks(text), i + 1);
     }
     return sami.Lines;
 }
 
-QStringList ConvertSetTimeToSami(TTextLines source, const QString& className)
+TSamiLines ConvertSetTimeToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     int time = -1;
@@ -222,16 +227,16 @@ QStringList ConvertSetTimeToSami(TTextLines source, const QString& className)
         if (!source[i].startsWith(u';'))
             text += EscapeBrackets(source[i]);
         if (time != before && before >= 0) {
-            sami.AddOpenCaption(before, text);
+            sami.AddOpenCaption(before, text, i + 1);
             text.clear();
         }
     }
     if (time >= 0)
-        sami.AddOpenCaption(time, text);
+        sami.AddOpenCaption(time, text, source.size() + 1);
     return sami.Lines;
 }
 
-QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className)
+TSamiLines ConvertTmPlayerToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 51); i++) {
@@ -240,8 +245,8 @@ QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className)
         const int fields = WideScanf(source[i], u"%d:%d:%d:%s", { &hours, &minutes, &seconds, &text });
         const bool isEnd = fields == 3 && source[i].trimmed().endsWith(u':'); // a time without words
         if (fields == 4 || isEnd)
-            sami.AddOpenCaption(
-                SignedClockMs(source[i].chopped(text.size()), hours, minutes, seconds), isEnd ? " " : WithBreaks(text));
+            sami.AddOpenCaption(SignedClockMs(source[i].chopped(text.size()), hours, minutes, seconds),
+                isEnd ? " " : WithBreaks(text), i + 1);
     }
     return sami.Lines;
 }
@@ -331,7 +336,7 @@ std::optional<double> ReadMicroDvdRate(QStringView line)
 
 } // namespace
 
-QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
+TSamiLines ConvertMicroDvdToSami(TTextLines source, const QString& className)
 {
     TSamiWriter sami(className);
     double rate = source.FrameRate;
@@ -355,7 +360,7 @@ QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
             continue;
         const double last = end == none ? start + 60.0 : end;
         sami.AddCaption(
-            std::llrint(start * unit), std::llrint(last * unit), TMicroDvdText().Convert(EscapeBrackets(text)));
+            std::llrint(start * unit), std::llrint(last * unit), TMicroDvdText().Convert(EscapeBrackets(text)), i + 1);
     }
     return sami.Lines;
 }
@@ -399,15 +404,17 @@ QString TakeWordTags(QStringView rest, std::vector<TWord>& words)
 
 } // namespace
 
-QStringList ConvertLrcToSami(TTextLines source, const QString& className)
+TSamiLines ConvertLrcToSami(TTextLines source, const QString& className)
 {
     // A line is written once for each of its times, so a few long ones could fill the memory.
     constexpr qsizetype longestLine = 4096, mostCharacters = 10'000'000;
     qsizetype written = 0;
 
     TSamiWriter sami(className);
+    size_t above = 0;   // so many ":" stand in the rows above, and each time has one
+    size_t caption = 0; // so many, and the times of this row up to the one that is read
     const auto add = [&](int64_t start, const QString& text) {
-        sami.AddOpenCaption(start, text);
+        sami.AddOpenCaption(start, text, caption);
         written += text.size();
     };
     QHash<int64_t, qsizetype> lineAt; // each time's text, in `sami`
@@ -424,6 +431,7 @@ QStringList ConvertLrcToSami(TTextLines source, const QString& className)
         }
     };
     for (size_t i = 0; i < source.size() && !IsHopeless(sami, i, 26) && written < mostCharacters; i++) {
+        caption = std::exchange(above, above + size_t(source[i].count(u':')));
         QStringView line = source[i].trimmed();
         if (line.size() > longestLine)
             continue;
@@ -441,10 +449,13 @@ QStringList ConvertLrcToSami(TTextLines source, const QString& className)
 
         std::vector<TWord> words;
         const QString clean = TakeWordTags(line, words);
-        for (const int64_t start : starts)
+        for (const int64_t start : starts) {
+            caption++;
             addLine(start, clean.isEmpty() ? " " : EscapeBrackets(clean)); // a time without words ends the verse
+        }
         for (size_t k = 0; k < words.size(); k++) {
             const qsizetype from = words[k].Position;
+            caption += words[k].Start.has_value();
             if (from == 0 || !words[k].Start)
                 continue;
             const qsizetype to = k + 1 < words.size() ? words[k + 1].Position : clean.size();

@@ -110,6 +110,7 @@ private:
     std::optional<int> start; // of it
     int startAsWritten = 0;
     std::optional<int> end;
+    int caption = 0;            // see TCaptionLine
     int place = 0;              // see TCaptionStyle
     bool classNamed = false;    // since the last SYNC
     QSet<QString> endedByBlank; // classes whose last line is an empty one of this text
@@ -232,6 +233,7 @@ void TSamiReader::ReadSync(const THTMLToken& tag)
         AddLine();
     line = {};
     place = 0;
+    caption = tag.Caption;
     start = nextStart;
     startAsWritten = asWritten;
     end = nextEnd;
@@ -242,14 +244,14 @@ void TSamiReader::ReadParagraph(const THTMLToken& tag)
 {
     if (start && !IsBlank(line.Text))
         AddLine();
-    if (tag.Attributes.empty()) {
+    if (tag.Attributes.empty())
         AddCharacters(u"\r");
-        return;
-    }
     for (const THTMLAttribute& attribute : tag.Attributes) {
         if (attribute.Name == u"CLASS")
             SelectClass(attribute.Value.toUpper() + suffix);
     }
+    if (tag.Caption > 0)
+        caption = tag.Caption;
 }
 
 void TSamiReader::SelectClass(const QString& name)
@@ -336,6 +338,7 @@ void TSamiReader::AddLine()
     for (size_t i = 0; i < added.Styles.size() && place != 0; i++)
         added.Styles[i].Flags |= uint8_t(place * TCaptionStyle::PlaceUnit);
     added.Start = *start;
+    added.Caption = caption;
     added.Duration = end ? int(std::clamp<int64_t>(int64_t(*end) - *start, INT32_MIN, INT32_MAX)) : 0;
 
     // A caption that follows another at once doesn't flicker: the empty line between the two goes.

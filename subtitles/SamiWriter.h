@@ -7,6 +7,11 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <vector>
+
+struct TSamiLines : QStringList {
+    std::vector<int> Captions; // the first that begins in each line, as the file's text counts them; 0: none
+};
 
 class TSamiWriter {
 public:
@@ -15,24 +20,29 @@ public:
     {
     }
 
-    // Text is SAMI already: see EscapeBrackets. Times are in ms.
-    void AddCaption(int64_t start, int64_t end, const QString& text)
+    // Text is SAMI already: see EscapeBrackets. Times are in ms. `caption` is its number in the file.
+    void AddCaption(int64_t start, int64_t end, const QString& text, size_t caption)
     {
-        AddTimedCaption(start, end, text);
-        Lines << Sync(end) + paragraph << " ";
+        AddTimedCaption(start, end, text, caption);
+        AddOpenCaption(end, " ", 0);
     }
-    void AddTimedCaption(int64_t start, int64_t end, const QString& text) // nothing ends the one before it
+    void AddTimedCaption(int64_t start, int64_t end, const QString& text, size_t caption) // nothing ends the one before
     {
-        Lines << Sync(start) + " End=" + Number(end) + paragraph << text;
+        Add(Sync(start) + " End=" + Number(end), text, caption);
     }
-    void AddOpenCaption(int64_t start, const QString& text) { Lines << Sync(start) + paragraph << text; }
+    void AddOpenCaption(int64_t start, const QString& text, size_t caption) { Add(Sync(start), text, caption); }
 
-    QStringList Lines;
+    TSamiLines Lines;
 
 private:
     static QString Number(int64_t ms)
     {
         return QString::number(std::clamp<int64_t>(ms, -2'000'000'000, 2'000'000'000));
+    }
+    void Add(const QString& sync, const QString& text, size_t caption)
+    {
+        Lines << sync + paragraph << text;
+        Lines.Captions.insert(Lines.Captions.end(), { int(caption), 0 });
     }
     static QString Sync(int64_t ms) { return "<SYNC Start=" + Number(ms); }
 

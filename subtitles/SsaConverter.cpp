@@ -150,7 +150,7 @@ QString ConvertSsaOverrides(QStringView text, TOverrides how)
     return converted;
 }
 
-QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion)
+TSamiLines ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion)
 {
     TSamiWriter sami(className);
     TEvent previous;
@@ -168,7 +168,7 @@ QStringList ConvertSsaToSami(TTextLines source, const QString& className, int st
         if (plain == previous || (plain.Text.isEmpty() && !event->Text.isEmpty()))
             continue;
         previous = plain;
-        sami.AddCaption(event->Start, event->End, ConvertSsaOverrides(EscapeBrackets(event->Text)));
+        sami.AddCaption(event->Start, event->End, ConvertSsaOverrides(EscapeBrackets(event->Text)), i + 1);
     }
     return sami.Lines;
 }

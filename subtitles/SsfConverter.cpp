@@ -175,7 +175,7 @@ QString TextOf(const TEntry& entry)
 
 } // namespace
 
-QStringList ConvertSsfToSami(TTextLines source, const QString& className)
+TSamiLines ConvertSsfToSami(TTextLines source, const QString& className)
 {
     TSsfReader reader;
     for (size_t i = 0; i < source.size() && (i <= 101 || !reader.Roots.empty()); i++)
@@ -202,12 +202,13 @@ QStringList ConvertSsfToSami(TTextLines source, const QString& className)
             }
         }
         for (const TEntry& entry : root.Entries) {
+            const size_t caption = size_t(sami.Lines.size()) + 1;
             if (entry.Name == "time")
                 readTime(entry);
             else if (entry.Name == "@" && start < stop)
-                sami.AddTimedCaption(start, stop, TextOf(entry));
+                sami.AddTimedCaption(start, stop, TextOf(entry), caption);
             else if (entry.Name == "@")
-                sami.AddOpenCaption(start, TextOf(entry));
+                sami.AddOpenCaption(start, TextOf(entry), caption);
         }
         definitions.try_emplace(root.Name, &root);
     }

@@ -83,6 +83,20 @@ bool TSubtitleTrack::LoadFromFile(const QString& name, const TSubtitleLoading& h
     return true;
 }
 
+// In SAMI, the captions of a line are counted from the number of "<" above it. So they have the same numbers in the
+// file's bytes, whatever its encoding, and one that is misread changes no number in other lines.
+static void NumberCaptions(std::vector<THTMLToken>& tokens, const std::vector<int>& captionOfLine, bool isSami)
+{
+    static const QStringList others { "P", "TIME", "SUBTITLE" };
+    int line = -1, caption = 0;
+    for (THTMLToken& token : tokens) {
+        if (!token.IsTag || !(token.Text == u"SYNC" || (isSami && others.contains(token.Text))))
+            continue;
+        caption = std::exchange(line, token.Line) == token.Line ? caption + 1 : captionOfLine[size_t(line)];
+        token.Caption = caption;
+    }
+}
+
 bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)
 {
     if (how.Clear) {
@@ -99,19 +113,26 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
         Classes.clear();
     Kind = TextLines;
 
-    const TTextFormat format = FormatOf(
-        { lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName, Parser.InputLines);
+    TSamiLines sami;
+    const TTextFormat format =
+        FormatOf({ lines, how.FrameRate }, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName, sami);
     if (how.Clear)
         CountsPictures = format.CountsPictures && format.CountsPictures(lines);
-    const bool isSami = Parser.InputLines.isEmpty();
+    const bool isSami = sami.isEmpty();
     NamesClasses |= isSami;
     if (isSami) {
-        for (const QStringView line : lines)
-            Parser.InputLines << line.toString();
+        int caption = 1;
+        for (const QStringView line : lines) {
+            sami << line.toString();
+            sami.Captions.push_back(std::exchange(caption, caption + int(line.count(u'<'))));
+        }
     }
 
+    Parser.InputLines = std::move(static_cast<QStringList&>(sami));
     ReadStyleBlock();
     Parser.Parse(how.BreakAtLineEnd);
+    if (how.Clear) // else the lines are of several files
+        NumberCaptions(Parser.Tokens, sami.Captions, isSami);
     if (isSami && !how.ClassName.isEmpty()) {
         for (THTMLToken& token : Parser.Tokens) {
             for (THTMLAttribute& attribute : token.Attributes) {

@@ -31,7 +31,8 @@ std::vector<TCaptionClassList> WithRowsApart(std::vector<TCaptionClassList> clas
             line.Styles.resize(size_t(line.Text.size()));
             for (qsizetype end; (end = line.Text.indexOf(u'\r')) >= 0;) {
                 const auto styles = line.Styles.begin();
-                rows.push_back({ line.Text.first(end), line.Start, line.Duration, { styles, styles + end } });
+                rows.push_back(
+                    { line.Text.first(end), line.Start, line.Duration, { styles, styles + end }, line.Caption });
                 line.Text.remove(0, end + 1);
                 line.Styles.erase(styles, styles + end + 1);
             }

@@ -72,7 +72,7 @@ constexpr TTextFormat formats[] = {
         .EndsOnlyByBlanks = true,
         .HasRowsApart = true,
         .CountsHundredths = true },
-    { .ToSami = [](TTextLines, const QString&) { return QStringList(); }, // it is that already
+    { .ToSami = [](TTextLines, const QString&) { return TSamiLines(); }, // it is that already
         .FindPlaces = [](QStringView raw, double) { return FindSyncs(raw); },
         .Words = [](const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles); },
         .Caption =
@@ -102,15 +102,15 @@ std::vector<QStringView> SplitLines(QStringView text)
 
 TTextFormat FormatOf(const QString& text)
 {
-    QStringList sami;
+    TSamiLines sami;
     return FormatOf(SplitLines(text), "KRCC", sami);
 }
 
-TTextFormat FormatOf(TTextLines source, const QString& className, QStringList& sami)
+TTextFormat FormatOf(TTextLines source, const QString& className, TSamiLines& sami)
 {
     const bool isSami = source.empty() || source[0].contains(u"<SAMI>", Qt::CaseInsensitive);
     for (const TTextFormat& format : formats) {
-        sami = isSami ? QStringList() : format.ToSami(source, className);
+        sami = isSami ? TSamiLines() : format.ToSami(source, className);
         if (!sami.isEmpty())
             return format;
     }

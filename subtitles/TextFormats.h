@@ -16,8 +16,8 @@ struct TNewCaption {
 };
 
 struct TTextFormat {
-    QStringList (*ToSami)(TTextLines source, const QString& className); // nothing: it is some other format
-    TFilePlaces (*FindPlaces)(QStringView raw, double frameRate);       // where its times and captions stand
+    TSamiLines (*ToSami)(TTextLines source, const QString& className); // nothing: it is some other format
+    TFilePlaces (*FindPlaces)(QStringView raw, double frameRate);      // where its times and captions stand
 
     // Null: its lines can't be changed, or none can be added.
     QString (*Words)(const TCaptionLine& line) = nullptr;
@@ -37,4 +37,4 @@ struct TTextFormat {
 
 std::vector<QStringView> SplitLines(QStringView text);
 TTextFormat FormatOf(const QString& text);
-TTextFormat FormatOf(TTextLines source, const QString& className, QStringList& sami); // which it is as well
+TTextFormat FormatOf(TTextLines source, const QString& className, TSamiLines& sami); // which it is as well

@@ -34,7 +34,7 @@ QStringList SamiOfSample(TSubtitleKind kind, QString text)
         return ConvertSsaToSami(std::vector<QStringView> { text }, "KRCC", kind == TSubtitleKind::Ass2 ? 2 : 1);
     }
     TSamiWriter sami("KRCC");
-    sami.AddOpenCaption(0, ConvertSsaOverrides(EscapeBrackets(text).replace(lineEnd, "<br>")));
+    sami.AddOpenCaption(0, ConvertSsaOverrides(EscapeBrackets(text).replace(lineEnd, "<br>")), 0);
     return sami.Lines;
 }
 

@@ -6,7 +6,7 @@
 
 namespace {
 
-QStringList Convert(QStringList (*converter)(TTextLines, const QString&), const QString& text)
+QStringList Convert(TSamiLines (*converter)(TTextLines, const QString&), const QString& text)
 {
     std::vector<QStringView> lines;
     const QStringList source = text.split('\n');

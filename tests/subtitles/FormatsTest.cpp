@@ -136,6 +136,22 @@ TEST(SubtitleFormats, ReadsWhatFfmpegReads)
     }
 }
 
+TEST(SubtitleFormats, EachLineHasACaptionOfItsOwn)
+{
+    QStringList texts { "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a<P Class=ENCC>b\n<SYNC Start=3000><P>c\n"
+                        "<SYNC\nStart=5000><P Class=KRCC>d<SYNC Start=9000>e" };
+    for (const auto& [name, text, hasEnds] : formats)
+        texts << text;
+    for (const QString& text : std::as_const(texts)) {
+        const TDocument document(text);
+        std::set<int> captions { 0 };
+        for (const TCaptionClassList& list : document.Track.Classes) {
+            for (const TCaptionLine& line : list.Lines)
+                EXPECT_TRUE(line.Text.isEmpty() || captions.insert(line.Caption).second) << text.toStdString();
+        }
+    }
+}
+
 TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
 {
     const QString text = "1\r\n00:00:01,000 --> 00:00:02,000\r\n안녕하세요\r\n";
