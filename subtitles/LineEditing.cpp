@@ -100,8 +100,10 @@ void TakeTime(TCaptionLine& line, TCaptionLine& before)
 {
     if (line.Start >= EndOf(before))
         return;
-    if (!HasEnd(line))
+    if (!HasEnd(line)) {
         EndAt(line, EndOf(before));
+        line.TookTime = true;
+    }
     EndAt(before, line.Start - 1);
 }
 
@@ -215,7 +217,10 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
     std::vector<TCaptionLine>& lines = LinesToChange(document, place.Class);
     TCaptionLine& line = lines[size_t(place.Line)];
     const bool wasUnused = IsUnused(line), isInserted = IsInserted(lines, place.Line);
-    const int before = isInserted ? place.Line - 1 : wasUnused ? LineAround(lines, line) : -1;
+    const int before = isInserted ? place.Line - 1
+        : wasUnused               ? LineAround(lines, line)
+        : line.TookTime           ? LineUntil(lines, place.Line, 2)
+                                  : -1;
     line.Text.clear();
     line.Styles.clear();
     for (const TLinePlace read : CombinedLines(scratch)) {
@@ -231,9 +236,11 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
         line.Duration = 0;
         if (before >= 0)
             TakeTime(line, lines[size_t(before)]);
-    } else if (isInserted && IsBlank(line) && lines[size_t(before)].Duration == 1) { // its only word has gone again
+    } else if (before >= 0 && IsBlank(line) && HasEnd(line)
+        && (line.TookTime || lines[size_t(before)].Duration == 1)) { // its only word has gone again
         EndAt(lines[size_t(before)], EndOf(line));
         line.Duration = unused;
+        line.TookTime = false;
     }
 }
 
@@ -263,6 +270,8 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
     const bool isInLongPause =
         index == std::ssize(lines) || int64_t(lines[size_t(index)].Start) - line.Start > usualLength;
     const bool needsEnd = isInLongPause && ended < 0 && !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
+    if (ended < 0 && !needsEnd && index > 0 && !HasEnd(line))
+        line.TookTime = !IsBlank(lines[size_t(index) - 1]) && !HasEnd(lines[size_t(index) - 1]);
     lines.insert(lines.begin() + index, std::move(line));
     if (needsEnd) {
         lines[size_t(index)].Duration = usualLength;
@@ -276,8 +285,9 @@ TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place)
     if (!LineAt(document, place))
         return {};
     auto& lines = LinesToChange(document, place.Class);
-    const int before = LineUntil(lines, place.Line, FollowsAtOnce);
-    return TakeOut(lines, place.Line, before >= 0 && AreMerged(lines[size_t(before)], lines[size_t(place.Line)]));
+    const TCaptionLine& line = lines[size_t(place.Line)];
+    const int before = LineUntil(lines, place.Line, line.TookTime ? 2 : FollowsAtOnce);
+    return TakeOut(lines, place.Line, before >= 0 && (line.TookTime || AreMerged(lines[size_t(before)], line)));
 }
 
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
@@ -290,6 +300,7 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
         lines.erase(lines.begin() + place.Line);
         return InsertLine(document, place.Class, { .Start = start });
     }
+    line.TookTime = false;
     const bool isLast = place.Line + 1 == std::ssize(lines);
     const int64_t end = HasEnd(line) ? EndOf(line) : isLast ? INT32_MAX : lines[size_t(place.Line) + 1].Start;
     const int before = LineUntil(lines, place.Line, 2);
@@ -304,6 +315,7 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
             EndAt(moved, end);
         moved.Start = start;
         place = InsertLine(document, place.Class, std::move(moved));
+        lines[size_t(place.Line)].TookTime = false;
         if (HasEnd(lines[size_t(place.Line)]))
             EndInTime(lines, place.Line, hasBlanks);
         if (!hadEnd && !IsUnused(lines[size_t(place.Line)])) // the next one has it

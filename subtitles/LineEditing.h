@@ -22,9 +22,9 @@ QString MarkupOfLine(const TCaptionLine& line);
 void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
 
 // A line ends where words are put into its time, and they get the rest of it, unless they have an end of their own. An
-// empty row there takes nothing. One that is removed leaves a pause, unless the one before has its words by now and
-// touched it: that one gets its time. Where two touch, a moved start is also the other's end; else a moved line keeps
-// its length. Lines that stand together go on doing so.
+// empty row there takes nothing. One that is removed leaves a pause, unless it touched the one before, and that had its
+// time before, or has its words by now: that one gets its time. Where two touch, a moved start is also the other's end;
+// else a moved line keeps its length. Lines that stand together go on doing so.
 TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended = -1); // -1: is found
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start);

@@ -35,7 +35,8 @@ struct TCaptionLine {
     int Start = 0;    // ms
     int Duration = 0; // ms; 0 or less: it has none of its own
     TCaptionStyleList Styles {};
-    int Caption = 0; // of the file, from which it was read: no change touches it; 0: none, it was added
+    int Caption = 0;       // of the file, from which it was read: no change touches it; 0: none, it was added
+    bool TookTime = false; // from the line before, when a person added it there: deleting it gives that back
 
     bool operator==(const TCaptionLine&) const = default;
 };

@@ -1,7 +1,7 @@
 #include "subtitles/SubtitlePatching.h"
 
 #include "platform/text/CodePage.h"
-#include "subtitles/LineEditing.h"
+#include "subtitles/LineHistory.h"
 #include "tests/subtitles/Document.h"
 
 #include <QStringEncoder>
@@ -303,8 +303,47 @@ TEST(Patching, EmptyRowsTakeNobodysTime)
             SetLineMarkup(track, row, "typed by mistake", true);
             EXPECT_EQ(track.GetCaptionsAt(4 * 10'000'000).Text, "typed by mistake");
             SetLineMarkup(track, row, "", true);
-            if (start == 1001)
-                expectNoChange();
+            expectNoChange();
+        }
+    }
+}
+
+// Who adds lines, types into them and doesn't want them after all.
+TEST(Patching, LinesThatAreAddedAndTakenBackLeaveTheFileAsItWas)
+{
+    const char* const files[] = { "1\n00:00:01,000 --> 00:00:20,000\na\n\n",
+        "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:00:05,000 --> 00:00:20,000\nz\n",
+        "WEBVTT\n\n00:01.000 --> 00:05.000\na\n\n00:08.000 --> 00:20.000\nz\n",
+        "<SAMI>\n<SYNC Start=1000 End=5000><P Class=KRCC>a\n<SYNC Start=8000 End=9000><P Class=KRCC>z\n</BODY>",
+        "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=5000><P Class=KRCC>&nbsp;\n<SYNC Start=8000><P "
+        "Class=KRCC>z\n</BODY>",
+        "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=8000><P Class=KRCC>z\n</BODY>",
+        "[00:01.00]a\n[00:08.00]z\n", "[00:01.00]a\n[00:05.00]\n[00:08.00]z\n" };
+    for (const char* file : files) {
+        for (const int start : { 1001, 3000, 5100, 10'000 }) {
+            SCOPED_TRACE(file + std::to_string(start));
+            const auto track = std::make_shared<TSubtitleTrack>(SubtitleLock());
+            ASSERT_TRUE(track->LoadFromText(file, "a.srt"));
+            const auto says = [&] { return Shown(PatchedSubtitles(*CopyToSave(*track), file, 0).value_or("")); };
+            TLineHistory history;
+            TLinePlace row;
+            const auto add = [&](int at, const char* words) {
+                history.Do(
+                    track, { { 0, 0 } }, [&] { row = InsertLine(*track, 0, { .Start = at }, at == 1001 ? 0 : -1); });
+                SetLineMarkup(*track, row, QString(words).first(1), true);
+                SetLineMarkup(*track, row, words, true);
+            };
+            add(start, "oops");
+            EXPECT_NE(says(), file);
+            SetLineMarkup(*track, row, "", true);
+            EXPECT_FALSE(history.Undo(track).empty());
+            EXPECT_EQ(says(), file);
+
+            add(start, "oops");
+            add(start + 500, "again");
+            RemoveLine(*track, { 0, LineSaying(*track, "oops") });
+            RemoveLine(*track, { 0, LineSaying(*track, "again") });
+            EXPECT_EQ(says(), file);
         }
     }
 }
