@@ -1,6 +1,17 @@
 # cmake --install build/release: the player under a prefix, where it needs neither its source nor the build folder.
 
 set(home ${CMAKE_INSTALL_LIBDIR}/vantorel) # from there it finds its data, two or three folders up
+
+# Whatever the umask of the one who installs is, everybody may play: new folders are made here, before CMake would.
+set(folders ${CMAKE_INSTALL_BINDIR} ${home} ${CMAKE_INSTALL_MANDIR}/man1 share/applications share/doc/vantorel
+    share/icons/hicolor/scalable/apps share/metainfo share/mime/packages include/vantorel/platform
+    include/vantorel/widgets include/vantorel/audio/visual include/vantorel/filterbase/pictures)
+install(CODE "
+    foreach(folder ${folders})
+        cmake_path(ABSOLUTE_PATH folder BASE_DIRECTORY \"\${CMAKE_INSTALL_PREFIX}\")
+        execute_process(COMMAND sh -c \"umask 022; mkdir -p \\\"$0\\\"\" \"\$ENV{DESTDIR}\${folder}\")
+    endforeach()")
+
 file(RELATIVE_PATH program /${CMAKE_INSTALL_BINDIR} /${home}/vantorel)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/link)
 file(CREATE_LINK ${program} ${CMAKE_BINARY_DIR}/link/vantorel SYMBOLIC)
@@ -36,8 +47,9 @@ install(CODE [[
         endforeach()
     endif()
     if(NOT DEFINED ENV{DESTDIR}) # a package does this where it is unpacked
-        execute_process(COMMAND update-desktop-database -q ${CMAKE_INSTALL_PREFIX}/share/applications)
-        execute_process(COMMAND update-mime-database ${CMAKE_INSTALL_PREFIX}/share/mime)
+        execute_process(COMMAND sh -c
+            "umask 022; update-desktop-database -q \"$0/applications\"; update-mime-database \"$0/mime\""
+            ${CMAKE_INSTALL_PREFIX}/share)
     endif()
 ]])
 
