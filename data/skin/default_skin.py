@@ -112,6 +112,13 @@ def lamp(c, x, y, radius, colour, turn=0):
     c.fill()
 
 
+def disc(c, x, y, radius, colour):
+    c.new_path()
+    c.arc(x, y, radius, 0, 2 * math.pi)
+    c.set_source_rgb(*rgb(colour))
+    c.fill()
+
+
 # ---------------------------------------------------------------- pictures
 
 PICTURES = {}           # file name: (width, height, frames, paint, what it is)
@@ -158,21 +165,32 @@ def lying(name, height, order, what):
     picture(name + "Lamp.bmp", 32, height, 2, lamps, what + ": lamp")
 
 
-def upright(line, lit, name, width, x, side, order, colour, what):
-    """The same standing up; the lamp sits on the right (1) or on the left (-1) of the line."""
-    def lamps(c):
+def upright(line, lit, name, width, order, colour, what):
+    """The same standing up. Nothing can hang there, so a small whole disc sits on the line."""
+    def discs(c):
         for n, (radius, light) in enumerate(order):
-            block(c, n * width + x, 8 - radius, 4, 2 * radius, light)
-            lamp(c, n * width + x + (4 if side > 0 else 0), 8, radius, light, 270 if side > 0 else 90)
+            disc(c, n * width + width / 2, 8, radius, light)
 
-    picture(line, width, 16, 1, lambda c: block(c, x, 0, 4, 16, LINE), what + ": line")
-    picture(lit, width, 16, 1, lambda c: block(c, x, 0, 4, 16, colour), what + ": lit line")
-    picture(name, 2 * width, 16, 2, lamps, what + ": lamp")
+    picture(line, width, 16, 1, lambda c: block(c, width // 2 - 2, 0, 4, 16, LINE), what + ": line")
+    picture(lit, width, 16, 1, lambda c: block(c, width // 2 - 2, 0, 4, 16, colour), what + ": lit line")
+    picture(name, 2 * width, 16, 2, discs, what + ": disc")
 
 
 def house(c):
     c.set_source_rgb(*rgb(HOUSE))
     c.paint()
+
+
+def edged(width, height, *sides):
+    """The surface of a window that may lie on the film: a line of one pixel, two at 200 %, runs along these sides."""
+    def paint(c):
+        house(c)
+        scale = c.user_to_device_distance(1, 1)[0]
+        line = max(1, math.floor(scale)) / scale
+        for x, y, w, h in (dict(left=(0, 0, line, height), right=(width - line, 0, line, height),
+                                top=(0, 0, width, line), bottom=(0, height - line, width, line))[side] for side in sides):
+            block(c, x, y, w, h, LINE)
+    return paint
 
 
 def stage(c):
@@ -259,10 +277,14 @@ picture("RangeEnd.bmp", 5, 5, 1, pennant(5, -1), "its end")
 picture("Bookmark.bmp", 16, 5, 1, lambda c: block(c, 7, 0, 2, 5, WHITE), "a bookmark")
 
 
-# playlist window
+# playlist window and control box
+for name, height, side in (("EdgeTop", 32, "top"), ("EdgeTools", 48, "bottom"), ("EdgePage", 200, "bottom")):
+    picture(name + ".bmp", 32, height, 1, edged(32, height, "left", "right", side), "surface with the window's edge")
+
+
 def list_frame(c):
     """The engine cuts the window's frame out of this picture and reads the list's four colours from it."""
-    house(c)
+    edged(178, 111, "left", "right")(c)
     for x, y, colour in ((30, 47, HOUSE), (30, 68, LAMP), (130, 47, WHITE), (130, 68, INK)):
         block(c, x - 1, y - 1, 3, 3, colour)    # larger than the pixel that is read, or it would be blurred at 125 %
 
@@ -273,8 +295,8 @@ for name, mark in (("ListAdd", "add"), ("ListFolder", "add-folder"), ("ListRemov
     button(name, mark, 36, 40)
 for name, mark in (("Shuffle", "shuffle"), ("Repeat", "repeat")):
     button(name, mark, 36, 40, switch=True)
-upright("PL_ScrollSlider_Ruler.Bmp", "PL_ScrollSlider_RulerSel.Bmp", "PL_ScrollSlider.Bmp", 12, 8, -1,
-        ((8, GREY), (8, GREY)), LINE, "scroll bar")
+upright("PL_ScrollSlider_Ruler.Bmp", "PL_ScrollSlider_RulerSel.Bmp", "PL_ScrollSlider.Bmp", 12,
+        ((5, GREY), (5, GREY)), LINE, "scroll bar")
 
 # control box
 for name, mark in (("PageSound", "levels"), ("PagePicture", "contrast"), ("PageSubtitles", "subtitles"), ("PageSpeed", "speed")):
@@ -302,7 +324,7 @@ for name, mark in (("Light", "light"), ("Contrast", "contrast"), ("Hue", "hue"),
                    ("Speed", "speed"), ("Amp", "sound")):
     picture("Mark" + name + ".bmp", 24, 24, 1, lambda c, mark=mark: symbol(c, mark, 0, 0, GREY), "symbol beside a slider")
 lying("Level", 12, (REST, HELD), "lying slider of the control box")
-upright("BandLine.bmp", "BandLit.bmp", "BandLamp.bmp", 16, 2, 1, (REST, HELD), LAMP, "upright slider of the control box")
+upright("BandLine.bmp", "BandLit.bmp", "BandLamp.bmp", 16, ((6, LAMP), (7, WHITE)), LAMP, "upright slider of the control box")
 
 
 # Controls that the engine draws into the film itself: it knows no soft edges there and one opacity for all.
@@ -427,7 +449,11 @@ def bounds(left, top, width, height):
 
 
 def panel(name, **keys):
-    return name, dict(Type="PANEL", Image="House.bmp", **keys)
+    return name, dict(Type="PANEL", Image="House.bmp") | keys
+
+
+def edge(name, image, **keys):
+    return panel(name, Image=image + ".bmp", Margin1=4, Margin2=4, **keys)
 
 
 def press(name, parent, image, command, left, top=12, width=40, height=40, **keys):
@@ -533,13 +559,13 @@ def playlist():
              ("Up", "ListUp", "PlayListUpItemCmd"), ("Down", "ListDown", "PlayListDownItemCmd"), ("Save", "ListSave", "PlayListSaveListCmd"))
     return [
         ("INFO", dict(Type="INFO", MinWidth=360, PlayListLeft=8, PlayListTop=32, PlayListRight=24, PlayListBottom=56,
-                      PLScrollTop=72, PLScrollLeft=20, PLScrollBottom=56, FontName=FONT, FontSize=10)),
-        panel("Top", Align="TOP", Height=32),
+                      PLScrollTop=72, PLScrollLeft=16, PLScrollBottom=56, FontName=FONT, FontSize=10)),
+        edge("Top", "EdgeTop", Align="TOP", Height=32),
         press("Menu", "Top", "Menu", "PlayListPopupMenu", 0, 0, 40, 32),
         label("Title", "Top", "LabelTitle", 48, 0, -48, 32, colour=QUIET),
         press("Close", "Top", "Close", "PlayListCloseButtonCmd", -40, 0, 40, 32),
         ("Albums", dict(Type="TABCONTROL", Parent="PlayListPanel", Align="CLIENT", MultiLine=0)),
-        panel("Bottom", Align="BOTTOM", Height=48),
+        edge("Bottom", "EdgeTools", Align="BOTTOM", Height=48),
         *[press(name, "Bottom", image, command, 8 + 36 * n, 4, 36) for n, (name, image, command) in enumerate(tools)],
         switch("Shuffle", "Bottom", "Shuffle", "PlayListRandomCmd", -80, 4, 36),
         switch("Repeat", "Bottom", "Repeat", "PlayListRepeatCmd", -44, 4, 36),
@@ -564,8 +590,8 @@ def control_box():
 
     return [
         ("INFO", dict(Type="INFO", SkinWidth=440, SkinHeight=232, Background="House.bmp")),
-        panel("Top", Align="TOP", Height=32),
-        *[panel(name, **bounds(0, 32, 440, 200), GroupID=1) for name in pages],
+        edge("Top", "EdgeTop", Align="TOP", Height=32),
+        *[edge(name, "EdgePage", **bounds(0, 32, 440, 200), GroupID=1) for name in pages],
         *[switch("Tab" + name, "Top", "Page" + name, "PanelChangeCmd", 8 + 48 * n, 0, 48, 32, GroupPanel=name, GroupDefaut=int(n == 0))
           for n, name in enumerate(pages)],
         press("Close", "Top", "Close", "ControlBoxCloseButtonCmd", -40, 0, 40, 32),
@@ -574,9 +600,9 @@ def control_box():
         label("Preset", "Sound", "LabelEqPresetList", 96, 8, 88, 40, Scroll=1),
         *row("Sound", 188, 8, ("Reset", "Audio0dBCmd"), ("+Surround", "AudioUse3DEffectCmd"), ("+Bass", "AudioUseTrueBassCmd"),
              ("+Treble", "AudioUseTrebleEhnCmd"), ("+Even", "AudioUseAutoGainCmd"), ("+Voice", "AudioVioceRemoveCmd")),
-        trackbar("Amp", "Sound", "TrackBarPreAmp", 28, 60, 16, "Band", 104, Vert=1),
+        trackbar("Amp", "Sound", "TrackBarPreAmp", 24, 60, 16, "Band", 104, Vert=1),
         mark("Sound", "Amp", 20, 168),
-        *[trackbar("Band%d" % n, "Sound", "TrackBarEQ%d" % (n + 1), 76 + 36 * n, 60, 16, "Band", 104, Vert=1) for n in range(10)],
+        *[trackbar("Band%d" % n, "Sound", "TrackBarEQ%d" % (n + 1), 72 + 36 * n, 60, 16, "Band", 104, Vert=1) for n in range(10)],
         *[label("Name%d" % n, "Sound", "", 62 + 36 * n, 170, 36, 20, 8, QUIET, Alignment="CENTER", Caption=text)
           for n, text in enumerate(bands)],
 

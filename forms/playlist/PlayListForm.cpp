@@ -258,7 +258,7 @@ void TPlayListForm::ShowAlbums()
 // An upright slider grows upwards, so it counts the rows below zero.
 void TPlayListForm::UpdateSlider()
 {
-    slider->SetRange(std::min(rows->VisibleRows() - player.PlayList->Count(), -1), 0);
+    slider->SetRange(std::min(rows->VisibleRows() - player.PlayList->Count(), 0), 0);
     slider->SetPosition(-rows->TopIndex());
 }
 
