@@ -13,6 +13,7 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QFontInfo>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QListWidget>
@@ -85,17 +86,18 @@ TFolderSearchForm::TFolderSearchForm(TPlayer& player, TMode mode, const QStringL
     GoTo(folders[mode], LastFile(player));
 }
 
-// Over a picture it leaves a rim of it; the letters grow with the window.
+// Over a picture it leaves a rim of it, and so it does on a whole screen; the letters grow with the window.
 void TFolderSearchForm::Place()
 {
     constexpr QSize alone(640, 480), least(400, 300);
     constexpr int rim = 30, linesShown = 26, smallestLetters = 16;
+    const bool isOver = player.Now.HasPicture || player.Window->isFullScreen();
     const QWidget& stage = player.Skin->MainPanel();
     const QSize over((stage.width() - rim) / 16 * 16, (stage.height() - rim) / 4 * 4);
-    QRect place({}, player.Now.HasPicture ? over.expandedTo(least) : alone);
+    QRect place({}, isOver ? over.expandedTo(least) : alone);
     place.moveCenter(stage.mapToGlobal(stage.rect().center()));
     QFont large = font();
-    large.setPixelSize(std::max(place.height() / linesShown, smallestLetters));
+    large.setPixelSize(std::max({ place.height() / linesShown, smallestLetters, QFontInfo(font()).pixelSize() }));
     list->setFont(large);
     list->setIconSize(QSize(1, 1) * large.pixelSize());
     large.setBold(true);
