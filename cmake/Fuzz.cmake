@@ -29,12 +29,18 @@ add_library(ground STATIC
     core/settings/IniFile.cpp
     core/texts/CharacterSets.cpp
     core/texts/MessageTable.cpp
+    core/texts/Placeholders.cpp
     core/texts/TextRoutines.cpp
     filterbase/CodecModule.cpp
     filterbase/frames/ColorRows.cpp
     filterbase/pictures/Pixels.cpp
     filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
+    platform/filters/Container.cpp
+    platform/filters/DistantSound.cpp
+    platform/filters/FilmServers.cpp
+    platform/filters/OpenedFilm.cpp
+    platform/filters/Packets.cpp
     platform/filters/PatientFile.cpp
     platform/filters/SplitterBase.cpp
     platform/filters/StreamTitle.cpp
@@ -55,6 +61,7 @@ add_library(ground STATIC
     platform/text/Files.cpp
     platform/text/Folders.cpp
     platform/text/LanguageName.cpp
+    platform/text/Log.cpp
     platform/threads/Background.cpp
     platform/threads/Post.cpp
     skin/package/ColorTheme.cpp

@@ -4,16 +4,15 @@
 
 #include <QDebug>
 
-#include <source_location>
 #include <type_traits>
 
 extern const bool isLogging;
 
 // How a line begins, and the file that says it.
 struct LogStart {
-    LogStart(const char* text, std::source_location place = std::source_location::current())
+    LogStart(const char* text, const char* file = __builtin_FILE())
         : text(text)
-        , file(place.file_name())
+        , file(file)
     {
     }
     const char *text, *file;
