@@ -176,6 +176,7 @@ int FilmServers::Open(AVFormatContext*& film)
         return self.closePart(opened, bytes);
     };
     AVDictionary* options = nullptr;
+    av_dict_set(&options, "extension_picky", "0", 0); // many name the pieces .jpg, .php or not at all
     av_dict_set(&options, "protocol_whitelist", IAddress::allowedProtocols, 0);
     av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
     av_dict_set(&options, "reconnect_streamed", "1", 0);

@@ -93,8 +93,11 @@ int OpenedFilm::OpenBytes(const QString& name)
     ComeInOrder = !Reader->CanSeek() && Reader->Length(Total, arrived) == S_OK && Total > 0;
     Context->pb = bytes;
     Context->flags |= AVFMT_FLAG_CUSTOM_IO;
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "extension_picky", "0", 0); // for a list of pieces on a server
     // The name helps where the bytes alone leave two formats open.
-    int error = avformat_open_input(&Context, NativeName(name).constData(), nullptr, nullptr);
+    int error = avformat_open_input(&Context, NativeName(name).constData(), nullptr, &options);
+    av_dict_free(&options);
     if (error < 0)
         return error;
     StreamsAtStart = Context->nb_streams;

@@ -293,6 +293,7 @@ bool PieceReader::Open(size_t number, double position)
     part->Context->io_close2 = film.io_close2;
     AVDictionary* options = nullptr;
     av_dict_set(&options, "protocol_whitelist", film.protocol_whitelist, 0);
+    av_dict_set(&options, "extension_picky", "0", 0);
     av_dict_set(&options, "live_start_index", "0", 0);
     const int error = avformat_open_input(&part->Context, list->Place.constData(), film.iformat, &options);
     av_dict_free(&options);

@@ -79,10 +79,12 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
     Media("sound/list%v.m3u8", film + asideSound);
 
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    Media("pictures/list.m3u8",
+        film + "-hls_segment_type mpegts -hls_segment_filename '" + Folder() + "/pictures/%d.jpg'");
 
     const SmallServer server(FolderServer(Folder()));
-    for (const char* list :
-        { "apart/list.m3u8", "moved.m3u8", "ranges/list.m3u8", "sound/list.m3u8", "broadcast/list.m3u8" }) {
+    for (const char* list : { "apart/list.m3u8", "moved.m3u8", "ranges/list.m3u8", "sound/list.m3u8",
+             "broadcast/list.m3u8", "pictures/list.m3u8" }) {
         SCOPED_TRACE(list);
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
