@@ -203,7 +203,7 @@ std::shared_ptr<Filter> TPictureWiring::Run()
 
 void TPictureWiring::TakeApart(const std::shared_ptr<Filter>& old)
 {
-    from = Bypass(graph, *old, videoTransform);
+    from = Bypass(graph, *old, { videoTransform });
     if (const auto target = Query<IPictureTarget>(old))
         target->SetScreen(nullptr);
     (void)graph.Remove(old);

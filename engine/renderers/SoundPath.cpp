@@ -108,8 +108,7 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
     const QString device = Devices->IdOf(Device), second = Devices->IdOf(SecondDevice);
     for (size_t i = 0; i < renderers.size(); i++) {
         Filter& renderer = *renderers[i];
-        Bypass(graph, renderer, teeName);
-        OutputPin* from = Bypass(graph, renderer, audioTransform);
+        OutputPin* from = Bypass(graph, renderer, { teeName, audioTransform });
         if (!from)
             continue;
         QString name = audioTransform;

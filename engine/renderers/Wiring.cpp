@@ -6,10 +6,11 @@ OutputPin* Above(Filter& filter)
     return inputs.empty() ? nullptr : inputs.front()->Peer();
 }
 
-OutputPin* Bypass(FilterGraph& graph, Filter& filter, const char* name)
+OutputPin* Bypass(FilterGraph& graph, Filter& filter, std::initializer_list<const char*> names)
 {
+    const auto isNamed = [](const Filter& one, const char* name) { return one.Name().startsWith(QLatin1String(name)); };
     OutputPin* from = Above(filter);
-    while (from && from->filter.Name().startsWith(QLatin1String(name))) {
+    while (from && std::ranges::any_of(names, [&](const char* name) { return isNamed(from->filter, name); })) {
         const auto between = std::static_pointer_cast<Filter>(from->filter.Shared());
         from = Above(*between);
         (void)graph.Remove(between);

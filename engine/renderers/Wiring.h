@@ -9,8 +9,9 @@ using TMakeTransform = std::function<std::shared_ptr<Filter>(const TFilterContex
 
 OutputPin* Above(Filter& filter); // what feeds its first input; null: nothing
 
-// Takes the filters of that name, which an earlier set-up has put before a filter, out again. What feeds it now.
-OutputPin* Bypass(FilterGraph& graph, Filter& filter, const char* name);
+// Takes the filters of those names, which an earlier set-up has put before a filter, out again, and leaves it
+// unconnected. What fed the first of them.
+OutputPin* Bypass(FilterGraph& graph, Filter& filter, std::initializer_list<const char*> names);
 
 bool Connect(FilterGraph& graph, OutputPin& from, Filter& to); // through others where it must
 

@@ -823,6 +823,28 @@ TEST(Sound, WithASecondDeviceSongsFollowAtOnceToo)
     EXPECT_EQ(silence, 0);
 }
 
+TEST(Sound, IsHeardWhileASecondDeviceComesAndGoes)
+{
+    const QString song = Media("turns.wav", Tone(400, 48000)), other = "file:" + Folder() + "/turns-other.wav";
+    const auto closes = qScopeGuard([&] { CloseSoundDevice(other); });
+    Bench bench;
+    UseTransform(bench);
+    Listening ear(bench);
+    auto& devices = bench.Player.Options<TSoundDeviceOptions>();
+    devices.SoundDeviceIds.Set(devices.SoundDeviceIds + "\n2\t" + other);
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    for (const int chosen : { 2, 2, 0, 2, 0 }) { // the same again: something else was chosen
+        SCOPED_TRACE(chosen);
+        devices.AltAudioOutDevice.Set(chosen);
+        bench.Renderers->SetUpAgain();
+        ExpectTrack(bench, ear, 400);
+        const auto renderers = ListFiltersByInterface<SoundRenderer>(*bench.Playback->Graph());
+        EXPECT_EQ(std::ranges::count_if(renderers, [](const auto& each) { return GetUpstreamFilter(*each); }),
+            chosen ? 2 : 1);
+    }
+}
+
 TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
 {
     const QString songs = "abc";
