@@ -39,6 +39,7 @@ THeartbeat::~THeartbeat() { Stop(); }
 
 void THeartbeat::Start()
 {
+    TakeOptions();
     sinceNews.start();
     sinceMouseMoved.start();
     qApp->installEventFilter(this);
@@ -52,6 +53,12 @@ void THeartbeat::Stop()
     screenSaver.Prevent(false);
     screenSaver.PreventSleep(false);
     ShowMouse(true);
+}
+
+void THeartbeat::TakeOptions()
+{
+    if (options.UseOffTimer && !options.UseOffTimer.IsHeld()) // yesterday's
+        options.UseOffTimer.Set(false);
 }
 
 void THeartbeat::Tick()

@@ -22,7 +22,8 @@ public:
     ~THeartbeat() override;
 
     void Start();
-    void Stop(); // before the window's parts end
+    void Stop();        // before the window's parts end
+    void TakeOptions(); // after they were read again
 
     std::function<void()> SwitchesOff; // the machine, at the time that a person has set
 

@@ -403,6 +403,7 @@ void TMainForm::SettingsReplaced()
 {
     skin.LoadOptions();
     tray.ApplyState();
+    heartbeat.TakeOptions();
 }
 
 // ---- keys -----------------------------------------------------------------------------------------

@@ -144,8 +144,10 @@ TMenuNode SystemShutdownMenu(TPlayer& player)
     };
     const auto flip = [&player, &options, caption] {
         options.UseOffTimer.Set(!options.UseOffTimer);
-        if (options.UseOffTimer)
-            player.Host->ShowMessage(caption());
+        if (!options.UseOffTimer)
+            return;
+        options.UseOffTimer.Hold();
+        player.Host->ShowMessage(caption());
     };
     return Item("SystemShutdownMenu", {}, {}, flip).Titled(caption).CheckedIf([&options] {
         return bool(options.UseOffTimer);

@@ -22,6 +22,7 @@
 #include "skin/package/ColorTheme.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
+#include "skin/window/WindowOptions.h"
 #include "video/filters/PostProcessPass.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
@@ -126,6 +127,9 @@ void HoldEndings(TPlayer& player)
         if (*mode == TPlayback::PowerOffAtEnd)
             mode->Hold();
     }
+    auto& offTimer = player.Options<TWindowOptions>().UseOffTimer;
+    if (offTimer)
+        offTimer.Hold();
 }
 
 void FitIdleWindow(TPlayer& player)

@@ -70,7 +70,7 @@ struct TWindowOptions : TOptionGroup {
     TOption<bool> HideMouse { *this, "HideMouse", true };
     TOption<bool> PreventScrSave { *this, "PreventScrSave", true };
 
-    // The machine goes down at this second of the day, once.
+    // The machine goes down at this second of the day, once, and only in the run in which that was chosen.
     TOption<bool> UseOffTimer { *this, "UseOffTimer", false };
     TOption<int> ShutdownTimerVal { *this, "ShutdownTimerVal", 81000 };
 };

@@ -395,6 +395,17 @@ TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
     PowerOffMachine = machine;
 }
 
+TEST_F(MainForm, AnHourToSwitchOffIsMeantForTheRunInWhichItWasChosen)
+{
+    Settings.OpenArea().WriteBool("UseOffTimer", true); // yesterday
+    const auto& isDue = Settings.Options().Get<TWindowOptions>().UseOffTimer;
+    const auto window = Started();
+    EXPECT_FALSE(isDue);
+    window->Player().Menus->Click("SystemShutdownMenu");
+    window->ReloadSettings(); // as with a film that has a profile of its own
+    EXPECT_TRUE(isDue);
+}
+
 // A file manager starts the player once for each chosen file.
 TEST_F(MainForm, StartsThatFollowAtOnceKeepTheirOrder)
 {

@@ -210,6 +210,10 @@ TEST_F(Preferences, EndingTheProgramOutlastsAReload)
         Player().Opening->ReloadSettings();
         EXPECT_EQ(Player().Playback->Options.VideoPlayNextMode, TPlayback::ExitAfterItem);
     }
+    Open("ConfigGeneralForm");
+    The<QCheckBox>("UseOffTimer").click();
+    Player().Opening->ReloadSettings();
+    EXPECT_TRUE(Player().Options<TWindowOptions>().UseOffTimer);
 }
 
 TEST_F(Preferences, SpeakEnglishToTheLastWord)

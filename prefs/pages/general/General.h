@@ -19,7 +19,7 @@ inline constexpr TPageRow general[] = {
     Choice("PlayPriorityClass", "우선순위", "낮음|보통보다 낮음|보통|보통보다 높음|높음|실시간").Else(2),
     Note("PriorityNote",
         "우선순위를 높이려면 시스템의 권한이 필요합니다. 낮춘 우선순위는 다음에 시작할 때까지 유지될 수 있습니다."),
-    TimeOfDay("ShutdownTimerVal", "이 시각에 시스템 종료").SwitchedBy("UseOffTimer"),
+    TimeOfDay("ShutdownTimerVal", "이 시각에 시스템 종료").SwitchedBy("UseOffTimer").Then(HoldEndings),
     Heading("NewVersionsHeading", "새 버전").OnlyWhere(HasVersionServer),
     Check("AutoUpdate", "하루에 한 번 새 버전을 확인").OnlyWhere(HasVersionServer),
     Check("CheckVerWeek", "일주일에 한 번만").If("AutoUpdate").OnlyWhere(HasVersionServer),
