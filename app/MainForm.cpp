@@ -391,7 +391,12 @@ void TMainForm::ItemCloses()
 // Behind a missing song the next film still follows by itself.
 void TMainForm::BecameIdle(bool /*restoreWindow*/) { followsByItself &= opening.IsRetrying(); }
 
-void TMainForm::StatesChanged() { skin.UpdateStates(); }
+void TMainForm::StatesChanged()
+{
+    if (player.Now.IsRunning)
+        CancelShutdown(*this); // somebody watches on
+    skin.UpdateStates();
+}
 
 void TMainForm::LanguageChanged()
 {

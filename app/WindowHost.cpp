@@ -8,6 +8,7 @@
 #include "engine/Errand.h"
 #include "engine/GraphReport.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "engine/Player.h"
 #include "forms/information/Information.h"
 #include "forms/tools/PowerOff.h"
@@ -78,7 +79,16 @@ void TWindowHost::CloseProgram(bool powerOff)
         window.close();
         return;
     }
-    if (!player.Now.FileName.isEmpty() || player.Opening->IsRetrying()) // else the next song would end the question
+    const bool wasRunning = player.Now.IsRunning;
+    if (wasRunning)
+        player.Playback->PausePlayback();
+    // A disc's menu can't be paused, and the next item would end the question.
+    if (player.Now.IsRunning || player.Opening->IsUnderWay() || player.Opening->IsRetrying())
         player.Menus->Click("CloseMenu");
-    ShutdownAfterPrompt(window, [this] { window.close(); });
+    ShutdownAfterPrompt(
+        window, [this] { window.close(); },
+        [this, wasRunning] {
+            if (wasRunning && player.Now.IsPaused)
+                player.Playback->ResumePlayback();
+        });
 }

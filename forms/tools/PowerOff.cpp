@@ -15,7 +15,7 @@ constexpr TMessage countdown { "ShutdownCountdown", "%d초 뒤에 시스템을 �
 
 std::function<void()> PowerOffMachine = [] { QProcess::startDetached("systemctl", { "poweroff" }); };
 
-void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
+void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then, std::function<void()> ifCancelled)
 {
     if (IsShutdownNear())
         return;
@@ -31,6 +31,7 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
         PowerOffMachine();
         then();
     });
+    QObject::connect(dialog, &QDialog::rejected, std::move(ifCancelled));
 
     auto* timer = new QTimer(dialog);
     QObject::connect(timer, &QTimer::timeout, dialog, [dialog, &text, left = patience]() mutable {

@@ -5,7 +5,7 @@
 class QWidget;
 
 // Asks first, for who may still be there: after half a minute without an answer it is a yes.
-void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then);
+void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then, std::function<void()> ifCancelled);
 bool IsShutdownNear();                     // it still asks
 void CancelShutdown(const QWidget& owner); // while it does
 

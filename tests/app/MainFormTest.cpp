@@ -406,6 +406,26 @@ TEST_F(MainForm, AnHourToSwitchOffIsMeantForTheRunInWhichItWasChosen)
     EXPECT_TRUE(isDue);
 }
 
+TEST_F(MainForm, WhoStaysUpHasTheFilmBackWhereItWas)
+{
+    const auto window = Started(Line({ Film(), "/FULLSCREEN" }));
+    ASSERT_TRUE(Plays(*window, Film()));
+    const TPlayer& player = window->Player();
+    player.Playback->SeekTo(60 * second);
+    const auto goesOn = [&] { player.Playback->ResumePlayback(); };
+    const auto cancels = [&] { window->findChild<QPushButton*>("CancelButton")->click(); };
+    for (const std::function<void()>& answer : { std::function<void()>(cancels), std::function<void()>(goesOn) }) {
+        player.Options<TWindowOptions>().ShutdownTimerVal.Set(QTime::currentTime().msecsSinceStartOfDay() / 1000);
+        player.Menus->Click("SystemShutdownMenu");
+        ASSERT_TRUE(Until(IsShutdownNear));
+        EXPECT_TRUE(player.Now.IsPaused);
+        answer();
+        EXPECT_TRUE(Until([] { return !IsShutdownNear(); }));
+        EXPECT_TRUE(player.Now.IsRunning && player.Frame->IsFullScreen());
+        EXPECT_NEAR(double(player.Playback->GetMediaPosition()) / second, 60, 5);
+    }
+}
+
 // A file manager starts the player once for each chosen file.
 TEST_F(MainForm, StartsThatFollowAtOnceKeepTheirOrder)
 {
