@@ -273,8 +273,10 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
         const auto& atStart = settings.Options().Get<TWindowOptions>();
-        if (restored && !positions->IsOurs(kind) && !(atStart.RestoreSize && atStart.RestoreFullState))
-            restored->IsMaximised = restored->IsFullScreen = false;
+        if (restored && !positions->IsOurs(kind) && !(atStart.RestoreSize && atStart.RestoreFullState)) {
+            restored->IsMaximised = window.isMaximized();
+            restored->IsFullScreen = window.isFullScreen();
+        }
         if (restored && positions->IsTaken(kind)) { // only its size, here
             const QPoint here = memory->NormalPlace().topLeft();
             restored = TModePosition { { here, restored->Place.size() }, here, window.isMaximized(),

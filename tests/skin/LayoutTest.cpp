@@ -200,6 +200,20 @@ TEST_F(LayoutTest, AFullScreenOfAnEarlierStartComesBackAfterASongOnlyIfItIsRemem
     }
 }
 
+TEST_F(LayoutTest, WhatFillsTheScreenGoesOnWithTheFirstSongOfAStart)
+{
+    StartWithPlacesForEachMode();
+    for (const auto state : { Qt::WindowFullScreen, Qt::WindowMaximized }) {
+        Window.showNormal();
+        Open("/a.mp3", false);
+        Open("/a.mkv", true);
+        Window.setWindowState(state);
+        Settings->OpenIdentity().WriteInteger("AudioProcess", 0); // that song was heard in an earlier one
+        Open("/b.mp3", false);
+        EXPECT_EQ(Window.windowState(), state);
+    }
+}
+
 TEST_F(LayoutTest, AMaximisedSongAfterAMaximisedFilmHasItsOwnPlaceLater)
 {
     StartWithPlacesForEachMode();
