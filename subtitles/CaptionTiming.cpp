@@ -30,7 +30,9 @@ int64_t TSubtitleTrack::ShownFor(const TCaptionLine& line) const
 bool TSubtitleTrack::AddVisibleLines(
     const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const
 {
-    int first = last;
+    while (last >= 0 && lines[size_t(last)].IsEmptyRow)
+        last--;
+    int first = std::max(last, 0);
     for (int i = last - 1; i >= std::max(0, last - overlapLimit); i--) {
         const TCaptionLine& line = lines[size_t(i)];
         if (line.Duration < 1 && !line.Text.isEmpty()) // a blank one only ends its own caption
@@ -48,7 +50,8 @@ bool TSubtitleTrack::AddVisibleLines(
         const TCaptionLine& line = lines[size_t(i)];
         if (line.Start >= ms)
             break;
-        const bool isEndedByNext = line.Duration < 1 && i + 1 < std::ssize(lines);
+        const bool isEndedByNext = line.Duration < 1
+            && std::any_of(lines.begin() + i + 1, lines.end(), std::not_fn(&TCaptionLine::IsEmptyRow));
         if ((!isEndedByNext && ms > line.Start + ShownFor(line)) || (found && line.Text.isEmpty()))
             continue;
 

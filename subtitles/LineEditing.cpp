@@ -2,170 +2,16 @@
 
 #include "subtitles/SubtitleSaving.h"
 
-#include <QTextBoundaryFinder>
-
-#include <numeric>
+#include <set>
 
 namespace {
 
-std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classIndex)
+using TLines = std::vector<TCaptionLine>; // of one class
+
+TLines& LinesToChange(TSubtitleTrack& document, int classIndex)
 {
     document.HasChanged();
     return document.Classes[size_t(classIndex)].Lines;
-}
-
-// ---- neighbours -----------------------------------------------------------------------------------
-
-constexpr int mostTogether = 100; // lines that stand at once begin so near to each other
-constexpr int usualLength = 5000; // ms, of a line that is added where the others say their ends
-constexpr int unused = -1;        // the duration of an empty row in a line's time: it ends nothing, and isn't saved
-
-bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
-bool IsUnused(const TCaptionLine& line) { return line.Duration == unused && IsBlank(line); }
-bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; } // of its own; else the next one ends it
-int64_t EndOf(const TCaptionLine& line) { return int64_t(line.Start) + line.Duration; }
-int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
-void EndAt(TCaptionLine& line, int64_t end) { line.Duration = int(std::max<int64_t>(1, end - line.Start)); }
-
-// One above the other: two speakers, or a sign and what is said meanwhile.
-bool StandTogether(const TCaptionLine& a, const TCaptionLine& b)
-{
-    return &a != &b && !IsBlank(a) && !IsBlank(b) && PlaceOf(a) == PlaceOf(b) && a.Start + 1 < EndOf(b)
-        && b.Start + 1 < EndOf(a);
-}
-
-// The line that lasts until this one begins, but for a gap below so many ms; -1: none does, or a line beside this one
-// would be covered, had it more time.
-int LineUntil(const std::vector<TCaptionLine>& lines, int index, int gapBelow)
-{
-    const TCaptionLine& next = lines[size_t(index)];
-    for (int i = index - 1; i >= std::max(0, index - mostTogether); i--) {
-        const TCaptionLine& line = lines[size_t(i)];
-        const int64_t gap = next.Start - EndOf(line);
-        const auto isInItsWay = [&](const TCaptionLine& other) {
-            return other.Start <= next.Start + 1 && StandTogether(other, next) && !StandTogether(other, line);
-        };
-        if (!IsBlank(line) && (IsBlank(next) || PlaceOf(line) == PlaceOf(next))
-            && (HasEnd(line) ? gap >= -1 && gap < gapBelow : i == index - 1) && std::ranges::none_of(lines, isInItsWay))
-            return i;
-    }
-    return -1;
-}
-
-// The line in whose time another would begin, unless others stand beside it already.
-int LineAround(const std::vector<TCaptionLine>& lines, const TCaptionLine& added)
-{
-    const int last = TSubtitleTrack::FindLine(int64_t(added.Start) - 1, lines);
-    for (int i = last; i >= std::max(0, last - mostTogether); i--) {
-        const TCaptionLine& line = lines[size_t(i)];
-        const auto isBeside = [&](const TCaptionLine& other) {
-            return other.Start > line.Start && StandTogether(line, other);
-        };
-        if (!IsBlank(line) && PlaceOf(line) == PlaceOf(added) && added.Start + 1 < EndOf(line)
-            && std::ranges::none_of(lines, isBeside))
-            return i;
-    }
-    return -1;
-}
-
-// The next one is blank, and is there for this one's end.
-bool IsEndedByNext(const std::vector<TCaptionLine>& lines, int index)
-{
-    const TCaptionLine& line = lines[size_t(index)];
-    const TCaptionLine* next = index + 1 < std::ssize(lines) ? &line + 1 : nullptr;
-    return next && IsBlank(*next) && !IsBlank(line) && (!HasEnd(line) || std::abs(next->Start - EndOf(line)) <= 1);
-}
-
-// It ends where the next one begins, or else by a blank one, where the others do.
-void EndInTime(std::vector<TCaptionLine>& lines, int index, bool hasBlanks)
-{
-    TCaptionLine& line = lines[size_t(index)];
-    auto next = lines.begin() + index + 1;
-    while (next != lines.end() && IsBlank(*next) && next->Start < EndOf(line))
-        next = lines.erase(next);
-    if (next == lines.end() || next->Start >= EndOf(line) + FollowsAtOnce)
-        lines.insert(next, size_t(hasBlanks), { .Start = int(EndOf(line)) });
-    else if (next->Start < EndOf(line) && PlaceOf(*next) == PlaceOf(line))
-        EndAt(line, next->Start - 1);
-}
-
-// A person inserts a line 1 ms behind another, and it gets that one's time with its first word.
-bool IsInserted(const std::vector<TCaptionLine>& lines, int index)
-{
-    return index > 0 && !IsBlank(lines[size_t(index) - 1])
-        && lines[size_t(index) - 1].Start + 1 == lines[size_t(index)].Start;
-}
-
-void TakeTime(TCaptionLine& line, TCaptionLine& before)
-{
-    if (line.Start >= EndOf(before))
-        return;
-    if (!HasEnd(line)) {
-        EndAt(line, EndOf(before));
-        line.TookTime = true;
-    }
-    EndAt(before, line.Start - 1);
-}
-
-// It leaves a pause, unless the line before gets its time, where they touched.
-TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, bool isMerged)
-{
-    const bool hidesPrevious = IsInserted(lines, index) && lines[size_t(index) - 1].Duration <= 1,
-               isEnded = IsEndedByNext(lines, index), hasBlanks = std::ranges::any_of(lines, IsBlank);
-    const int before = hidesPrevious ? index - 1 : LineUntil(lines, index, FollowsAtOnce);
-    const TCaptionLine line = std::move(lines[size_t(index)]);
-    auto next = lines.erase(lines.begin() + index);
-    if (IsBlank(line) || line.Start >= LyricsSyncBase)
-        return line;
-    if (before >= 0 && (isMerged || hidesPrevious)) {
-        if (HasEnd(lines[size_t(before)]) && (HasEnd(line) || isEnded))
-            EndAt(lines[size_t(before)], HasEnd(line) ? EndOf(line) : next->Start);
-        return line;
-    }
-    if (isEnded)
-        next = lines.erase(next);
-    if (before >= 0 && HasEnd(lines[size_t(before)]))
-        EndInTime(lines, before, hasBlanks);
-    else if (before >= 0)
-        lines.insert(next, { .Start = line.Start });
-    return line;
-}
-
-QStringList WordsOf(const QString& text)
-{
-    QStringList words;
-    QTextBoundaryFinder finder(QTextBoundaryFinder::Word, text);
-    for (qsizetype from = 0, to = 0; (to = finder.toNextBoundary()) >= 0; from = to) {
-        const QString word = text.sliced(from, to - from).toCaseFolded();
-        if (std::ranges::any_of(word, [](QChar c) { return c.isLetterOrNumber(); }))
-            words << word;
-    }
-    return words;
-}
-
-// A person has written the words of the second behind those of the first, and now removes it.
-bool AreMerged(const TCaptionLine& first, const TCaptionLine& second)
-{
-    const QStringList all = WordsOf(first.Text), moved = WordsOf(second.Text);
-    const auto found = std::ranges::search(all, moved);
-    return !found.empty() && found.begin() != all.begin();
-}
-
-// The answer is the new index of each line.
-std::vector<int> SortByStart(std::vector<TCaptionLine>& lines)
-{
-    std::vector<size_t> order(lines.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::stable_sort(order, {}, [&](size_t index) { return lines[index].Start; });
-    std::vector<int> moved(lines.size());
-    std::vector<TCaptionLine> sorted;
-    sorted.reserve(lines.size());
-    for (const size_t index : order) {
-        moved[index] = int(sorted.size());
-        sorted.push_back(std::move(lines[index]));
-    }
-    lines = std::move(sorted);
-    return moved;
 }
 
 template <class Item> void MoveItem(std::vector<Item>& items, int from, int to)
@@ -177,13 +23,165 @@ template <class Item> void MoveItem(std::vector<Item>& items, int from, int to)
     items.insert(items.begin() + to, std::move(item));
 }
 
+// ---- when a line is seen --------------------------------------------------------------------------
+
+constexpr int mostTogether = 100;    // lines that stand at once begin so near to each other
+constexpr int usualLength = 5000;    // ms, of a new line in a pause
+constexpr int64_t never = INT64_MAX; // the end of a last line that doesn't say its own
+
+bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
+bool IsPause(const TCaptionLine& line) { return IsBlank(line) && !line.IsEmptyRow; }
+bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; }
+int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
+
+// The next one that counts, or the one before.
+int NextOf(const TLines& lines, int index, int by = 1)
+{
+    do
+        index += by;
+    while (index >= 0 && index < std::ssize(lines) && lines[size_t(index)].IsEmptyRow);
+    return index;
+}
+
+int PauseBehind(const TLines& lines, int index) // -1: there is none
+{
+    const int next = NextOf(lines, index);
+    return next < std::ssize(lines) && IsBlank(lines[size_t(next)]) ? next : -1;
+}
+
+int64_t EndOf(const TLines& lines, int index)
+{
+    const TCaptionLine& line = lines[size_t(index)];
+    const int next = NextOf(lines, index);
+    return HasEnd(line)            ? int64_t(line.Start) + line.Duration
+        : next < std::ssize(lines) ? lines[size_t(next)].Start
+                                   : never;
+}
+
+// One of those from a place on stands above or below it: a second speaker, or a sign while others come and go. In
+// careless files lines overlap for a moment.
+bool HasCompany(const TLines& lines, int index, int from)
+{
+    const TCaptionLine& line = lines[size_t(index)];
+    for (int i = std::max(0, from); i < std::ssize(lines) && lines[size_t(i)].Start < EndOf(lines, index); i++) {
+        const TCaptionLine& other = lines[size_t(i)];
+        const int64_t end = std::min(EndOf(lines, index), EndOf(lines, i));
+        if (i != index && !IsBlank(other) && PlaceOf(other) == PlaceOf(line)
+            && end - std::max(line.Start, other.Start) > FollowsAtOnce)
+            return true;
+    }
+    return false;
+}
+
+// The latest line before `index` of which this holds, or -1.
+int FindBefore(const TLines& lines, int index, const std::function<bool(int)>& holds)
+{
+    for (int i = index - 1; i >= std::max(0, index - mostTogether); i--) {
+        if (!IsBlank(lines[size_t(i)]) && holds(i))
+            return i;
+    }
+    return -1;
+}
+
+// The line in whose time another would begin, unless it has seen others come and go.
+int LineAround(const TLines& lines, int start, int place)
+{
+    return FindBefore(lines, TSubtitleTrack::FindLine(int64_t(start) - 1, lines) + 1, [&](int index) {
+        return PlaceOf(lines[size_t(index)]) == place && EndOf(lines, index) > int64_t(start) + 1
+            && !HasCompany(lines, index, index + 1);
+    });
+}
+
+// ---- changes of it --------------------------------------------------------------------------------
+
+int Put(TLines& lines, TCaptionLine line)
+{
+    const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
+    lines.insert(lines.begin() + index, std::move(line));
+    return index;
+}
+
+void SetOwnEnd(TCaptionLine& line, int64_t end)
+{
+    if (HasEnd(line))
+        line.Duration = int(std::clamp<int64_t>(end - line.Start, 1, INT32_MAX));
+}
+
+// The pause behind it moves along. There is none where another line follows at once: it wouldn't be read again.
+void SetEnd(TLines& lines, int index, int64_t end)
+{
+    const bool hasPauses = !HasEnd(lines[size_t(index)]) || std::ranges::any_of(lines, IsPause);
+    SetOwnEnd(lines[size_t(index)], end);
+    if (end >= LyricsSyncBase)
+        return;
+    TCaptionLine pause;
+    if (const int old = PauseBehind(lines, index); old >= 0) {
+        pause = std::move(lines[size_t(old)]);
+        lines.erase(lines.begin() + old);
+    }
+    pause.Start = int(end);
+    const int next = NextOf(lines, index);
+    if (hasPauses && (next == std::ssize(lines) || lines[size_t(next)].Start >= end + FollowsAtOnce))
+        Put(lines, std::move(pause));
+}
+
+// A blank line becomes this one. It ends the line in whose time it begins. Where it has no end yet, it gets the rest of
+// that time, or the usual one.
+void Fill(TLines& lines, int index, TCaptionLine line, std::optional<int64_t> end = {})
+{
+    const int around = LineAround(lines, line.Start, PlaceOf(line));
+    if (!end && around >= 0) {
+        end = EndOf(lines, around);
+        line.Duration = HasEnd(lines[size_t(around)]);
+    } else if (!end) {
+        lines[size_t(index)].IsEmptyRow = true; // no pause of the others
+        line.Duration = std::ranges::any_of(lines, [](const auto& other) { return HasEnd(other) && !IsBlank(other); });
+        end = HasEnd(line) || std::ranges::any_of(lines, IsPause) ? int64_t(line.Start) + usualLength : never;
+    }
+    const auto endsIt = [&](const TCaptionLine& next) {
+        return next.Start > line.Start && !IsBlank(next) && PlaceOf(next) == PlaceOf(line);
+    };
+    if (const auto next = std::find_if(lines.begin() + index, lines.end(), endsIt); next != lines.end())
+        end = std::min<int64_t>(*end, next->Start - 1);
+    if (around >= 0)
+        SetOwnEnd(lines[size_t(around)], int64_t(line.Start) - 1);
+    line.IsEmptyRow = false;
+    lines[size_t(index)] = std::move(line);
+    SetEnd(lines, index, *end);
+}
+
+int PutWords(TLines& lines, const TCaptionLine& line, std::optional<int64_t> end = {})
+{
+    const int index = Put(lines, { .Start = line.Start, .IsEmptyRow = true });
+    Fill(lines, index, line, end);
+    return index;
+}
+
+void TakeOut(TLines& lines, int index, const TGetsTime& getsTime = {})
+{
+    const TCaptionLine line = lines[size_t(index)];
+    const int joined = FindBefore(lines, index, [&](int before) {
+        const int64_t gap = line.Start - EndOf(lines, before);
+        return getsTime && std::abs(gap) < FollowsAtOnce && getsTime(before, gap);
+    });
+    const int before = joined >= 0 ? joined : NextOf(lines, index, -1);
+    const int64_t end = before >= 0 ? EndOf(lines, joined >= 0 ? index : before) : 0;
+    lines.erase(lines.begin() + index);
+    if (IsBlank(line) && joined < 0)
+        return;
+    if (before >= 0 && !IsBlank(lines[size_t(before)]))
+        SetEnd(lines, before, end);
+    else if (const int pause = PauseBehind(lines, index - 1); pause >= 0) // behind another
+        lines.erase(lines.begin() + pause);
+}
+
 } // namespace
 
 const TCaptionLine* LineAt(const TSubtitleTrack& document, TLinePlace place)
 {
     if (place.Class < 0 || place.Class >= document.GetClassCount())
         return nullptr;
-    const auto& lines = document.Classes[size_t(place.Class)].Lines;
+    const TLines& lines = document.Classes[size_t(place.Class)].Lines;
     return place.Line >= 0 && place.Line < std::ssize(lines) ? &lines[size_t(place.Line)] : nullptr;
 }
 
@@ -204,25 +202,15 @@ TLinePlaces CombinedLines(const TSubtitleTrack& document)
 QString MarkupOfLine(const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles); }
 
 // It is read in a document of its own: a half-typed tag touches no other line, and a long film costs no more.
-void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd)
+TCaptionLine LineOfMarkup(const TSubtitleTrack& document, const QString& markup, bool breakAtLineEnd)
 {
-    if (!LineAt(document, place))
-        return;
     TSubtitleTrack scratch(SubtitleLock());
     scratch.CodePage = document.CodePage;
     scratch.Parser.InputLines = QStringList { "<SYNC Start=0><P Class=KRCC>" } + markup.split(u'\n');
     scratch.Parser.Parse(breakAtLineEnd);
     scratch.ParseSami();
 
-    std::vector<TCaptionLine>& lines = LinesToChange(document, place.Class);
-    TCaptionLine& line = lines[size_t(place.Line)];
-    const bool wasUnused = IsUnused(line), isInserted = IsInserted(lines, place.Line);
-    const int before = isInserted ? place.Line - 1
-        : wasUnused               ? LineAround(lines, line)
-        : line.TookTime           ? LineUntil(lines, place.Line, 2)
-                                  : -1;
-    line.Text.clear();
-    line.Styles.clear();
+    TCaptionLine line;
     for (const TLinePlace read : CombinedLines(scratch)) {
         const TCaptionLine& part = *LineAt(scratch, read);
         if (!line.Text.isEmpty() && !part.Text.isEmpty()) {
@@ -232,139 +220,109 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
         line.Text += part.Text;
         line.Styles.insert(line.Styles.end(), part.Styles.begin(), part.Styles.end());
     }
-    if (wasUnused && !IsBlank(line)) {
-        line.Duration = 0;
-        if (before >= 0)
-            TakeTime(line, lines[size_t(before)]);
-    } else if (before >= 0 && IsBlank(line) && HasEnd(line)
-        && (line.TookTime || lines[size_t(before)].Duration == 1)) { // its only word has gone again
-        EndAt(lines[size_t(before)], EndOf(line));
-        line.Duration = unused;
-        line.TookTime = false;
+    return line;
+}
+
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, const TCaptionLine& line)
+{
+    TLines& lines = LinesToChange(document, classIndex);
+    if (!IsBlank(line))
+        return { classIndex, PutWords(lines, line) };
+    const int around = LineAround(lines, line.Start, PlaceOf(line));
+    const bool endsIt = around >= 0 && !HasEnd(lines[size_t(around)]) && PauseBehind(lines, around) < 0;
+    return { classIndex, Put(lines, { .Start = line.Start, .IsEmptyRow = line.IsEmptyRow || !endsIt }) };
+}
+
+void SetWords(TSubtitleTrack& document, TLinePlace place, const TCaptionLine& words)
+{
+    TLines& lines = LinesToChange(document, place.Class);
+    TCaptionLine line = lines[size_t(place.Line)];
+    line.Text = words.Text;
+    line.Styles = words.Styles;
+    if (IsBlank(lines[size_t(place.Line)]) && !IsBlank(line))
+        Fill(lines, place.Line, line);
+    else
+        lines[size_t(place.Line)] = line;
+}
+
+void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd)
+{
+    SetWords(document, place, LineOfMarkup(document, markup, breakAtLineEnd));
+}
+
+TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
+{
+    TLines& lines = LinesToChange(document, place.Class);
+    TCaptionLine line = lines[size_t(place.Line)];
+    const int64_t end = EndOf(lines, place.Line);
+    const bool isPause = IsPause(line),
+               isFree = !IsBlank(line) && line.Start < LyricsSyncBase
+        && !HasCompany(lines, place.Line, place.Line - mostTogether);
+    const int before = FindBefore(lines, place.Line, [&](int index) {
+        return (isPause || (isFree && PlaceOf(lines[size_t(index)]) == PlaceOf(line)))
+            && std::abs(EndOf(lines, index) - line.Start) <= 1;
+    });
+    const bool movesBorder = before >= 0 && lines[size_t(before)].Start < start && start < end;
+    if (movesBorder) {
+        SetOwnEnd(lines[size_t(before)], int64_t(start) - !isPause);
+        SetOwnEnd(line, end - start + line.Start);
+    } else if (isFree) {
+        TakeOut(lines, place.Line);
+        const int64_t length = end - line.Start;
+        line.Start = start;
+        return { place.Class, PutWords(lines, line, end == never ? never : start + length) };
     }
+    lines.erase(lines.begin() + place.Line);
+    line.Start = start;
+    return { place.Class, Put(lines, std::move(line)) };
+}
+
+TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex)
+{
+    TLines &from = LinesToChange(document, place.Class), &to = document.Classes[size_t(classIndex)].Lines;
+    const TCaptionLine line = from[size_t(place.Line)];
+    const int64_t end = EndOf(from, place.Line);
+    TakeOut(from, place.Line);
+    return { classIndex, IsBlank(line) ? Put(to, line) : PutWords(to, line, end) };
+}
+
+TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)
+{
+    const std::set<TLinePlace> chosen(places.begin(), places.end());
+    TLinePlaces shifted;
+    for (int index = 0; index < document.GetClassCount(); index++) {
+        TLines& lines = LinesToChange(document, index);
+        std::vector<std::pair<TCaptionLine, bool>> all; // true: it was chosen
+        int pause = -1;
+        for (int i = 0; i < std::ssize(lines); i++) {
+            const bool isChosen = chosen.contains({ index, i });
+            if (isChosen && !IsBlank(lines[size_t(i)]))
+                pause = PauseBehind(lines, i);
+            all.emplace_back(lines[size_t(i)], isChosen);
+            if (int& start = all.back().first.Start; (isChosen || i == pause) && start < LyricsSyncBase)
+                start = ScaledTime(start + ms, 1);
+        }
+        std::ranges::stable_sort(all, {}, [](const auto& line) { return line.first.Start; });
+        for (int i = 0; i < std::ssize(lines); i++) {
+            lines[size_t(i)] = std::move(all[size_t(i)].first);
+            if (all[size_t(i)].second)
+                shifted.push_back({ index, i });
+        }
+    }
+    return shifted;
+}
+
+void RemoveLine(TSubtitleTrack& document, TLinePlace place, const TGetsTime& getsTime)
+{
+    TakeOut(LinesToChange(document, place.Class), place.Line, getsTime);
 }
 
 std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document)
 {
     auto copy = std::make_shared<TSubtitleTrack>(document);
     for (TCaptionClassList& list : copy->Classes)
-        std::erase_if(list.Lines, IsUnused);
+        std::erase_if(list.Lines, &TCaptionLine::IsEmptyRow);
     return copy;
-}
-
-TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended)
-{
-    auto& lines = LinesToChange(document, classIndex);
-    const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
-    if (ended < 0 || IsBlank(lines[size_t(ended)]))
-        ended = LineAround(lines, line);
-    if (ended < 0 && index > 0 && !HasEnd(lines[size_t(index) - 1]) && IsEndedByNext(lines, index - 1))
-        ended = index - 1;
-    if (ended >= 0 && IsBlank(line)) {
-        if (TCaptionLine& before = lines[size_t(ended)]; !HasEnd(before))
-            EndAt(before, index < std::ssize(lines) ? lines[size_t(index)].Start : before.Start + usualLength);
-        line.Duration = unused;
-    } else if (ended >= 0) {
-        TakeTime(line, lines[size_t(ended)]);
-    }
-    const bool isInLongPause =
-        index == std::ssize(lines) || int64_t(lines[size_t(index)].Start) - line.Start > usualLength;
-    const bool needsEnd = isInLongPause && ended < 0 && !HasEnd(line) && std::ranges::any_of(lines, HasEnd);
-    if (ended < 0 && !needsEnd && index > 0 && !HasEnd(line))
-        line.TookTime = !IsBlank(lines[size_t(index) - 1]) && !HasEnd(lines[size_t(index) - 1]);
-    lines.insert(lines.begin() + index, std::move(line));
-    if (needsEnd) {
-        lines[size_t(index)].Duration = usualLength;
-        EndInTime(lines, index, std::ranges::any_of(lines, IsBlank));
-    }
-    return { classIndex, index };
-}
-
-TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place)
-{
-    if (!LineAt(document, place))
-        return {};
-    auto& lines = LinesToChange(document, place.Class);
-    const TCaptionLine& line = lines[size_t(place.Line)];
-    const int before = LineUntil(lines, place.Line, line.TookTime ? 2 : FollowsAtOnce);
-    return TakeOut(lines, place.Line, before >= 0 && (line.TookTime || AreMerged(lines[size_t(before)], line)));
-}
-
-TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
-{
-    if (!LineAt(document, place))
-        return place;
-    auto& lines = LinesToChange(document, place.Class);
-    TCaptionLine& line = lines[size_t(place.Line)];
-    if (IsUnused(line)) {
-        lines.erase(lines.begin() + place.Line);
-        return InsertLine(document, place.Class, { .Start = start });
-    }
-    line.TookTime = false;
-    const bool isLast = place.Line + 1 == std::ssize(lines);
-    const int64_t end = HasEnd(line) ? EndOf(line) : isLast ? INT32_MAX : lines[size_t(place.Line) + 1].Start;
-    const int before = LineUntil(lines, place.Line, 2);
-    const bool isEnd = before >= 0 && IsBlank(line) && !HasEnd(line); // of the line before
-    const bool movesBorder = before >= 0 && (isEnd || HasEnd(lines[size_t(before)]) == HasEnd(line))
-        && start > lines[size_t(before)].Start && start < end;
-    const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
-    if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
-        const bool hadEnd = HasEnd(line), hasBlanks = !hadEnd || std::ranges::any_of(lines, IsBlank);
-        TCaptionLine moved = TakeOut(lines, place.Line, false);
-        if (!hadEnd && !isLast)
-            EndAt(moved, end);
-        moved.Start = start;
-        place = InsertLine(document, place.Class, std::move(moved));
-        lines[size_t(place.Line)].TookTime = false;
-        if (HasEnd(lines[size_t(place.Line)]))
-            EndInTime(lines, place.Line, hasBlanks);
-        if (!hadEnd && !IsUnused(lines[size_t(place.Line)])) // the next one has it
-            lines[size_t(place.Line)].Duration = 0;
-        return place;
-    }
-    if (movesBorder && isEnd && HasEnd(lines[size_t(before)])) {
-        EndAt(lines[size_t(before)], start);
-    } else if (movesBorder && HasEnd(line)) {
-        EndAt(lines[size_t(before)], start - 1);
-        line.Duration = int(end - start);
-    }
-    line.Start = start;
-    return { place.Class, SortByStart(lines)[size_t(place.Line)] };
-}
-
-TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex)
-{
-    if (!LineAt(document, place))
-        return place;
-    auto &from = LinesToChange(document, place.Class), &to = document.Classes[size_t(classIndex)].Lines;
-    TCaptionLine line = std::move(from[size_t(place.Line)]);
-    from.erase(from.begin() + place.Line);
-    const int index = TSubtitleTrack::FindLine(line.Start, to) + 1;
-    to.insert(to.begin() + index, std::move(line));
-    return { classIndex, index };
-}
-
-TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)
-{
-    TLinePlaces shifted;
-    std::ranges::copy_if(places, std::back_inserter(shifted), [&](TLinePlace at) { return LineAt(document, at); });
-    TLinePlaces withEnds = shifted;
-    for (const TLinePlace place : shifted) {
-        if (IsEndedByNext(document.Classes[size_t(place.Class)].Lines, place.Line))
-            withEnds.push_back({ place.Class, place.Line + 1 });
-    }
-    std::ranges::sort(withEnds);
-    withEnds.erase(std::ranges::unique(withEnds).begin(), withEnds.end());
-    for (const TLinePlace place : withEnds) {
-        if (int& start = LinesToChange(document, place.Class)[size_t(place.Line)].Start; start < LyricsSyncBase)
-            start = ScaledTime(start + ms, 1);
-    }
-    std::vector<std::vector<int>> moved;
-    for (TCaptionClassList& list : document.Classes)
-        moved.push_back(SortByStart(list.Lines));
-    for (TLinePlace& place : shifted)
-        place.Line = moved[size_t(place.Class)][size_t(place.Line)];
-    return shifted;
 }
 
 void MoveClass(TSubtitleTrack& document, int from, int to) { MoveItem(document.Classes, from, to); }

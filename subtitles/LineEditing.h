@@ -1,5 +1,5 @@
 // Changes that a person makes to the lines of a document. Hold its lock. Lines stay in the order of their starts, so
-// each operation answers where its lines stand afterwards.
+// each operation answers where its line stands afterwards.
 //
 // Each gives the document another State: it is to be saved, and the text that it was read from says something else.
 #pragma once
@@ -17,21 +17,28 @@ using TLinePlaces = std::vector<TLinePlace>;
 const TCaptionLine* LineAt(const TSubtitleTrack& document, TLinePlace place); // null: there is none
 TLinePlaces CombinedLines(const TSubtitleTrack& document);                    // of all classes, by start and text
 
-// The words of a line as SAMI, and back. The line keeps its times.
+// The words of a line as SAMI, and back.
 QString MarkupOfLine(const TCaptionLine& line);
+TCaptionLine LineOfMarkup(const TSubtitleTrack& document, const QString& markup, bool breakAtLineEnd);
+
+// A line lasts as long as it says itself, or else until the next one begins. A blank one between two is a pause.
+//
+// One that is inserted ends the line in whose time it begins, and gets the rest of it. Without words it is an empty
+// row, unless nothing but another line would end that one: then it is a pause.
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, const TCaptionLine& line);
+void SetWords(TSubtitleTrack& document, TLinePlace place, const TCaptionLine& words);
 void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
 
-// A line ends where words are put into its time, and they get the rest of it, unless they have an end of their own. An
-// empty row there takes nothing. One that is removed leaves a pause, unless it touched the one before, and that had its
-// time before, or has its words by now: that one gets its time. Where two touch, a moved start is also the other's end;
-// else a moved line keeps its length. Lines that stand together go on doing so.
-TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended = -1); // -1: is found
-TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
+// A moved line keeps its length. But where it touches the one before, the border between the two moves.
 TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start);
-TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex); // the others stay: it may come back
-TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
+TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classIndex);
+TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // with the pauses behind them
 
-std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document); // without such empty rows
+// It leaves a pause, unless a line of its class gets its time, which ended so many ms before.
+using TGetsTime = std::function<bool(int line, int64_t gap)>;
+void RemoveLine(TSubtitleTrack& document, TLinePlace place, const TGetsTime& getsTime = {});
+
+std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document); // without empty rows
 
 // Classes between shift by one. Slots and the chosen class keep their numbers, so the order decides what shows.
 void MoveClass(TSubtitleTrack& document, int from, int to);

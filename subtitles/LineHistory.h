@@ -1,53 +1,31 @@
-// What moved or removed lines of a track. Each step can be taken back while nothing else has changed them. Hold the
-// subtitles' lock.
+// What a person does to the lines of tracks. Each thing is a step, and can be taken back until the lines are the file's
+// again. Hold the subtitles' lock. Each operation answers where its line stands then.
 #pragma once
 
 #include "subtitles/LineEditing.h"
 
+struct TLineStep;
+
 class TLineHistory {
 public:
-    void Do(const std::shared_ptr<TSubtitleTrack>& track, TLinePlaces places, const std::function<void()>& change)
-    {
-        TLines before = LinesOf(*track);
-        change();
-        if (TLines after = LinesOf(*track); after != before)
-            steps.push_back({ track, std::move(places), std::move(before), std::move(after) });
-        if (steps.size() > mostSteps)
-            steps.erase(steps.begin());
-    }
+    using TTrack = std::shared_ptr<TSubtitleTrack>;
 
-    // Answers where the lines stand again; none: there was nothing to take back.
-    TLinePlaces Undo(const std::shared_ptr<TSubtitleTrack>& track)
-    {
-        const auto isOfIt = [&](const TStep& step) { return step.Track.lock() == track; };
-        const auto last = std::find_if(steps.rbegin(), steps.rend(), isOfIt);
-        if (last == steps.rend() || LinesOf(*track) != last->After)
-            return {};
-        const TStep step = std::move(*last);
-        steps.erase(std::next(last).base());
-        for (size_t i = 0; i < step.Before.size(); i++)
-            track->Classes[i].Lines = step.Before[i];
-        track->HasChanged();
-        return step.Places;
-    }
+    TLineHistory();
+    ~TLineHistory();
+
+    TLinePlace Add(const TTrack& track, int classIndex, int start); // a row without words
+    TLinePlace InsertBehind(const TTrack& track, TLinePlace place); // such a row right behind a line
+    TLinePlace Remove(const TTrack& track, TLinePlace place);       // answers the line to show then
+    TLinePlaces Shift(const TTrack& track, TLinePlaces places, int64_t ms);
+
+    // What these do to other lines depends on nothing but the words, start and class that the line has now: they begin
+    // anew from the lines before its first step. Who goes on with the same thing at it changes the last step.
+    TLinePlace Type(const TTrack& track, TLinePlace place, const QString& markup, bool breakAtLineEnd);
+    TLinePlace MoveTo(const TTrack& track, TLinePlace place, int start);
+    TLinePlace MoveToClass(const TTrack& track, TLinePlace place, int classIndex);
+
+    TLinePlaces Undo(const TTrack& track); // where the lines stand again; none: there was nothing to take back
 
 private:
-    static constexpr size_t mostSteps = 50; // each has all lines
-
-    using TLines = std::vector<std::vector<TCaptionLine>>; // of each class
-    struct TStep {
-        std::weak_ptr<TSubtitleTrack> Track;
-        TLinePlaces Places; // before it
-        TLines Before, After;
-    };
-
-    static TLines LinesOf(const TSubtitleTrack& track)
-    {
-        TLines lines;
-        for (const TCaptionClassList& list : track.Classes)
-            lines.push_back(list.Lines);
-        return lines;
-    }
-
-    std::vector<TStep> steps;
+    std::vector<TLineStep> steps;
 };

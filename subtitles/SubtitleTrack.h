@@ -36,7 +36,7 @@ struct TCaptionLine {
     int Duration = 0; // ms; 0 or less: it has none of its own
     TCaptionStyleList Styles {};
     int Caption = 0;       // of the file, from which it was read: no change touches it; 0: none, it was added
-    bool TookTime = false; // from the line before, when a person added it there: deleting it gives that back
+    bool IsEmptyRow = false; // it was added and has no words yet: it isn't seen, ends no other, and isn't saved
 
     bool operator==(const TCaptionLine&) const = default;
 };

@@ -2,6 +2,7 @@
 
 #include "engine/CurrentSubtitles.h"
 #include "engine/Playback.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "forms/subtitles/ToolParts.h"
 #include "platform/text/FileName.h"
 #include "subtitles/CaptionOptions.h"
@@ -25,6 +26,7 @@ constexpr TMessage pictureNote { "CapExpPictureNote", "그림 자막에는 편�
 
 TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     : QWidget(parent)
+    , History(player.SubtitleTools->History)
     , player(player)
     , memo(Named(new TMemo(this), "Memo1"))
     , start(Hinted(Named(new QSpinBox(this), "StartSpin"), TMessage("CapExpSyncInput", "시작 시간(1/1000초)")))
@@ -64,8 +66,7 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
         hold.unlock();
         AddLine(FilePositionMs(this->player) - this->player.Subtitles->Set().SyncOffset - offset);
     });
-    AddBarButton(*bar, "I", TMessage("CapExpSubInsert", "다음에 자막 삽입"),
-        [this] { AddLine(int64_t(start->value()) + 1, true); });
+    AddBarButton(*bar, "I", TMessage("CapExpSubInsert", "다음에 자막 삽입"), [this] { AddLine({}); });
     AddBarButton(*bar, "D", TMessage("CapExpSubDelete", "자막 삭제"), [this] { DeleteLine(); });
     bar->addSpacing(GroupGap);
     AddBarButton(*bar, "P", TMessage("CapExpPauseResume", "일시 정지/다시 재생"),
@@ -216,8 +217,8 @@ void TCaptionEditor::TakeText()
         return;
     Edit([this] {
         if (place.Line < 0)
-            place = InsertLine(*track, place.Class, { .Start = start->value() });
-        SetLineMarkup(*track, place, text, SlotOptions(*player.Settings, 0).AutoAddBR);
+            place = History.Add(track, place.Class, start->value());
+        place = History.Type(track, place, text, SlotOptions(*player.Settings, 0).AutoAddBR);
     });
 }
 
@@ -226,17 +227,8 @@ void TCaptionEditor::TakeStart()
     if (!shown)
         return;
     Edit([this] {
-        if (place.Line < 0)
-            return;
-        std::vector<TCaptionLine>& lines = track->Classes[size_t(place.Class)].Lines;
-        if (place == lastMove.To && lines == lastMove.After) { // on its way it harms no other
-            lines = lastMove.Before;
-            place = lastMove.From;
-        }
-        lastMove = { place, {}, lines, {} };
-        place = MoveLine(*track, place, start->value());
-        lastMove.To = place;
-        lastMove.After = lines;
+        if (place.Line >= 0)
+            place = History.MoveTo(track, place, start->value());
     });
 }
 
@@ -245,7 +237,7 @@ void TCaptionEditor::TakeClass()
     Edit([this] {
         if (const int chosen = classes->currentIndex();
             place.Line >= 0 && chosen != place.Class && chosen < track->GetClassCount())
-            place = MoveToClass(*track, place, chosen);
+            place = History.MoveToClass(track, place, chosen);
     });
 }
 
@@ -260,13 +252,15 @@ void TCaptionEditor::AddClass(const QString& name)
     Edit([this] { place = { track->GetClassCount() - 1, -1 }; });
 }
 
-void TCaptionEditor::AddLine(int64_t at, bool isNext)
+void TCaptionEditor::AddLine(std::optional<int64_t> at)
 {
     FinishLetter();
     Edit([&] {
-        const int from = int(std::clamp<int64_t>(at, start->minimum(), start->maximum()));
-        History.Do(track, { place },
-            [&] { place = InsertLine(*track, place.Class, { .Start = from }, isNext ? place.Line : -1); });
+        if (!at && place.Line >= 0)
+            place = History.InsertBehind(track, place);
+        else
+            place = History.Add(track, place.Class,
+                int(std::clamp<int64_t>(at.value_or(start->value()), start->minimum(), start->maximum())));
         ShowLine();
     });
     player.Playback->PausePlayback();
@@ -280,12 +274,8 @@ void TCaptionEditor::DeleteLine()
     if (!shown)
         return;
     Edit([this] {
-        History.Do(track, { place }, [this] { RemoveLine(*track, place); });
-        const TCaptionLine* next = LineAt(*track, place);
-        if (!next && place.Line >= 0)
-            place.Line--;
-        else if (next && next->Text.isEmpty() && LineAt(*track, { place.Class, place.Line + 1 }))
-            place.Line++; // behind the pause that it left
+        if (place.Line >= 0)
+            place = History.Remove(track, place);
         ShowLine();
     });
 }
@@ -293,7 +283,11 @@ void TCaptionEditor::DeleteLine()
 TLinePlaces TCaptionEditor::Undo()
 {
     TLinePlaces places;
-    player.Subtitles->Change([&](TSubtitleSet&) { places = History.Undo(track); });
+    player.Subtitles->Change([&](TSubtitleSet&) {
+        places = History.Undo(track);
+        if (!places.empty())
+            shown.reset(); // it says something else now
+    });
     if (!places.empty())
         Edited(places.front());
     return places;

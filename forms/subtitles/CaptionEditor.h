@@ -25,7 +25,7 @@ public:
 
     std::function<void(TLinePlace)> Edited; // where the line stands now
 
-    TLineHistory History;
+    TLineHistory& History;
     TLinePlaces Undo(); // answers the lines that are back
 
 private:
@@ -39,7 +39,7 @@ private:
     void TakeStart();
     void TakeClass();
     void AddClass(const QString& name);
-    void AddLine(int64_t start, bool isNext = false); // to the edited one
+    void AddLine(std::optional<int64_t> start); // none: behind the edited one
     void DeleteLine();
 
     TPlayer& player;
@@ -52,9 +52,4 @@ private:
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
     QString text;                      // of the memo, which the line says already
-
-    struct {
-        TLinePlace From, To;
-        std::vector<TCaptionLine> Before, After; // of the class
-    } lastMove; // a start that is changed again counts from where the line stood at first
 };

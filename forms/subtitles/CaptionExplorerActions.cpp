@@ -67,8 +67,7 @@ void TCaptionExplorerForm::ShiftSelectedLines(int ms)
         places.push_back(list->PlaceOfRow(row));
     if (places.empty() || track->Script)
         return;
-    player.Subtitles->Change(
-        [&](TSubtitleSet&) { editor->History.Do(track, places, [&] { places = ShiftLines(*track, places, ms); }); });
+    player.Subtitles->Change([&](TSubtitleSet&) { places = editor->History.Shift(track, places, ms); });
     list->Select(places);
     player.Host->ShowMessage(Texts::CaptionSyncMsg.With(ms / 1000.0));
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "forms/subtitles/EditedTracks.h"
+#include "subtitles/LineHistory.h"
 
 #include <memory>
 
@@ -29,6 +30,8 @@ public:
     // Before a person ends the player: true, and the window closes by itself when they have said what is to become of
     // edited lines.
     bool AsksBeforeEnd() { return edited.AsksBeforeEnd(); }
+
+    TLineHistory History; // also of tracks that aren't shown, or whose explorer was closed
 
 private:
     void ItemCloses() override;

@@ -39,6 +39,12 @@ int LineSaying(const TSubtitleTrack& track, const QString& words)
     return int(found - lines.begin());
 }
 
+// The history knows a track as long as somebody owns it.
+TLineHistory::TTrack Shared(TSubtitleTrack& track)
+{
+    return { &track, [](const TSubtitleTrack*) {} };
+}
+
 } // namespace
 
 // Each change is a piece of the file and what stands there afterwards.
@@ -167,10 +173,8 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
             "4\n00:00:03,000 --> 00:00:04,000\n{x}old\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
             "5\n00:00:05,000 --> 00:00:06,000\n%1\n\n3\n00:00:09,000 --> 00:00:10,000\n{x}old\n\n" },
         { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
-            [](TSubtitleTrack& track) {
-                SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000, .Duration = 999 }), "new", true);
-            },
-            "5\n00:00:05,000", "3\n00:00:03,000 --> 00:00:04,000\nnew\n\n5\n00:00:05,000" },
+            [](TSubtitleTrack& track) { SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000 }), "new", true); },
+            "5\n00:00:05,000", "3\n00:00:03,000 --> 00:00:05,000\nnew\n\n5\n00:00:05,000" },
         { "[ar:old]\r\n[00:01.50]%1\r\n\r\n [00:03.00] old words \r\n[00:05.00]\r\n[00:07.00]%1",
             [](TSubtitleTrack& track) {
                 SetLineMarkup(track, { 0, LineSaying(track, "old") }, "new ones", true);
@@ -227,14 +231,17 @@ TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
             "Class=KRCC>&nbsp\n</BODY>" },
     };
     const auto split = [](TSubtitleTrack& track) {
-        SetLineMarkup(track, { 0, 0 }, "a", true);
-        const TLinePlace half = InsertLine(track, 0, { .Start = 1001 }, 0);
-        SetLineMarkup(track, half, "b", true);
-        MoveLine(track, half, 3000);
+        const TLineHistory::TTrack shared = Shared(track);
+        TLineHistory history;
+        history.Type(shared, { 0, 0 }, "a", true);
+        const TLinePlace half = history.Type(shared, history.InsertBehind(shared, { 0, 0 }), "b", true);
+        history.MoveTo(shared, half, 3000);
     };
     const auto merge = [](TSubtitleTrack& track) {
-        SetLineMarkup(track, { 0, 0 }, "a b", true);
-        RemoveLine(track, { 0, 1 });
+        const TLineHistory::TTrack shared = Shared(track);
+        TLineHistory history;
+        history.Type(shared, { 0, 0 }, "a b", true);
+        history.Remove(shared, { 0, 1 });
     };
     for (const auto& [whole, halves] : cases) {
         EXPECT_EQ(Shown(Patched(whole.toUtf8(), 0, split)), Shown(halves.toUtf8()));
@@ -294,15 +301,18 @@ TEST(Patching, EmptyRowsTakeNobodysTime)
             ASSERT_TRUE(track.LoadFromText(file, "a.srt"));
             if (start == 3000 && track.Classes[0].Lines[1].Text == "z")
                 continue; // there only such a row can end the caption
-            const TLinePlace row = InsertLine(track, 0, { .Start = start }, start == 1001 ? 0 : -1);
+            const TLineHistory::TTrack shared = Shared(track);
+            TLineHistory history;
+            const TLinePlace row =
+                start == 1001 ? history.InsertBehind(shared, { 0, 0 }) : history.Add(shared, 0, start);
             const auto expectNoChange = [&] {
                 EXPECT_EQ(track.GetCaptionsAt(4 * 10'000'000).Text, "a");
                 EXPECT_EQ(Shown(PatchedSubtitles(*CopyToSave(track), file, 0).value_or("")), file);
             };
             expectNoChange();
-            SetLineMarkup(track, row, "typed by mistake", true);
+            history.Type(shared, row, "typed by mistake", true);
             EXPECT_EQ(track.GetCaptionsAt(4 * 10'000'000).Text, "typed by mistake");
-            SetLineMarkup(track, row, "", true);
+            history.Type(shared, row, "", true);
             expectNoChange();
         }
     }
@@ -328,21 +338,20 @@ TEST(Patching, LinesThatAreAddedAndTakenBackLeaveTheFileAsItWas)
             TLineHistory history;
             TLinePlace row;
             const auto add = [&](int at, const char* words) {
-                history.Do(
-                    track, { { 0, 0 } }, [&] { row = InsertLine(*track, 0, { .Start = at }, at == 1001 ? 0 : -1); });
-                SetLineMarkup(*track, row, QString(words).first(1), true);
-                SetLineMarkup(*track, row, words, true);
+                row = at == 1001 ? history.InsertBehind(track, { 0, 0 }) : history.Add(track, 0, at);
+                row = history.Type(track, row, QString(words).first(1), true);
+                row = history.Type(track, row, words, true);
             };
             add(start, "oops");
             EXPECT_NE(says(), file);
-            SetLineMarkup(*track, row, "", true);
+            history.Type(track, row, "", true);
             EXPECT_FALSE(history.Undo(track).empty());
             EXPECT_EQ(says(), file);
 
             add(start, "oops");
             add(start + 500, "again");
-            RemoveLine(*track, { 0, LineSaying(*track, "oops") });
-            RemoveLine(*track, { 0, LineSaying(*track, "again") });
+            history.Remove(track, { 0, LineSaying(*track, "oops") });
+            history.Remove(track, { 0, LineSaying(*track, "again") });
             EXPECT_EQ(says(), file);
         }
     }

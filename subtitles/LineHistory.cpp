@@ -1,0 +1,339 @@
+#include "subtitles/LineHistory.h"
+
+namespace {
+
+using TClasses = std::vector<TCaptionClassList>;
+
+// Lines that a step has changed, with one on either side: they must stand there as it left them to be taken back.
+struct TRun {
+    QString Class;
+    std::vector<TCaptionLine> Before {}, After {};
+    bool IsFirst = false, IsLast = false; // there was none on that side
+};
+
+std::vector<TRun> Difference(const TClasses& before, const TClasses& after)
+{
+    std::vector<TRun> runs;
+    for (size_t index = 0; index < before.size(); index++) {
+        const auto &old = before[index].Lines, &lines = after[index].Lines;
+        const auto keep = [&](size_t i) {
+            runs.back().Before.push_back(old[i]);
+            runs.back().After.push_back(old[i]);
+        };
+        bool isOpen = false;
+        for (size_t i = 0, k = 0; i < old.size() || k < lines.size();) {
+            const bool isSame = i < old.size() && k < lines.size() && old[i] == lines[k];
+            if (!isSame && !isOpen) {
+                runs.push_back({ .Class = before[index].Name, .IsFirst = i == 0 });
+                if (i > 0)
+                    keep(i - 1);
+            }
+            if (isSame && isOpen)
+                keep(i);
+            isOpen = !isSame;
+            if (isSame) {
+                i++;
+                k++;
+            } else if (k == lines.size() || (i < old.size() && old[i].Start <= lines[k].Start)) {
+                runs.back().Before.push_back(old[i++]);
+            } else {
+                runs.back().After.push_back(lines[k++]);
+            }
+        }
+        if (isOpen)
+            runs.back().IsLast = true;
+    }
+    return runs;
+}
+
+// False, and nothing done: something has changed since.
+bool TakeBack(TClasses& classes, const std::vector<TRun>& runs)
+{
+    TClasses earlier = classes;
+    for (const TRun& run : runs) {
+        const auto list = std::ranges::find(earlier, run.Class, &TCaptionClassList::Name);
+        if (list == earlier.end())
+            return false;
+        std::vector<TCaptionLine>& lines = list->Lines;
+        const auto found = run.IsLast ? std::ranges::find_end(lines, run.After) : std::ranges::search(lines, run.After);
+        if (found.size() < run.After.size() || (run.IsFirst && found.begin() != lines.begin())
+            || (run.IsLast && found.end() != lines.end()))
+            return false;
+        lines.insert(lines.erase(found.begin(), found.end()), run.Before.begin(), run.Before.end());
+    }
+    classes = std::move(earlier);
+    return true;
+}
+
+bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
+
+// By which the same lines are known again.
+size_t SumOf(const TClasses& classes)
+{
+    size_t sum = 0;
+    for (const TCaptionClassList& list : classes) {
+        for (const TCaptionLine& line : list.Lines)
+            sum = qHashMulti(sum, line.Start, line.Duration, line.IsEmptyRow, line.Text,
+                qHashBits(line.Styles.data(), line.Styles.size() * sizeof(TCaptionStyle)));
+        sum = qHashMulti(sum, list.Name);
+    }
+    return sum;
+}
+
+QString LettersOf(const QString& text)
+{
+    QString letters = text.toCaseFolded();
+    letters.removeIf([](QChar c) { return !c.isLetterOrNumber(); });
+    return letters;
+}
+
+// A line is known by what it says and when; how long others let it stand doesn't matter.
+struct TKnownLine {
+    QString Class;
+    TCaptionLine Line;
+
+    TKnownLine(const TSubtitleTrack& track, TLinePlace place)
+        : Class(track.GetClassName(place.Class))
+        , Line(*LineAt(track, place))
+    {
+        Line.Duration = 0;
+    }
+    TLinePlace In(const TSubtitleTrack& track) const
+    {
+        const auto list = std::ranges::find(track.Classes, Class, &TCaptionClassList::Name);
+        TLinePlace place { int(list - track.Classes.begin()), 0 };
+        while (TKnownLine(track, place) != *this)
+            place.Line++;
+        return place;
+    }
+
+    bool operator==(const TKnownLine&) const = default;
+};
+
+} // namespace
+
+struct TLineStep {
+    enum TKind { Added, Removed, Shifted, Typed, Moved, ToClass };
+
+    std::weak_ptr<TSubtitleTrack> Track;
+    TKind Kind;
+    int State;                               // of the track, before the step
+    size_t Sum;                              // of its lines then
+    TLinePlaces From, To {};                 // where its lines stood, and stand
+    std::optional<TKnownLine> Was {}, Is {}; // the line that it is about; none: it isn't there, or several are
+    int64_t Ms = 0;                          // of a shift
+    std::vector<TRun> Runs {};
+};
+
+namespace {
+
+using TSteps = std::vector<TLineStep>;
+using TTrack = TLineHistory::TTrack;
+
+TSteps::iterator LastOf(TSteps& steps, const TTrack& track)
+{
+    const auto isOfIt = [&](const TLineStep& step) { return step.Track.lock() == track; };
+    const auto last = std::find_if(steps.rbegin(), steps.rend(), isOfIt);
+    return last == steps.rend() ? steps.end() : std::next(last).base();
+}
+
+std::optional<TLineStep> TakeBackLast(TSteps& steps, const TTrack& track)
+{
+    const auto last = LastOf(steps, track);
+    if (last == steps.end() || !TakeBack(track->Classes, last->Runs))
+        return {};
+    TLineStep step = std::move(*last);
+    steps.erase(last);
+    track->State = step.State;
+    return step;
+}
+
+// A step while it is done.
+class TEditing {
+public:
+    TEditing(TSteps& steps, const TTrack& track, TLineStep::TKind kind, const TLinePlaces& places)
+        : Step { track, kind, track->State, SumOf(track->Classes), places }
+        , steps(steps)
+        , track(track)
+    {
+        std::erase_if(steps, [](const TLineStep& old) { return old.Track.expired(); });
+        if (kind != TLineStep::Shifted && !places.empty())
+            Step.Was.emplace(*track, places.front());
+        const auto last = LastOf(steps, track);
+        if (last != steps.end() && last->Kind == kind && last->To == places) // a person goes on with the same thing
+            Step = TakeBackLast(steps, track).value_or(Step);
+        before = track->Classes;
+    }
+
+    // Those of a line, the last one first.
+    std::vector<const TLineStep*> StepsOf(std::optional<TKnownLine> line) const
+    {
+        std::vector<const TLineStep*> found;
+        for (auto step = steps.rbegin(); step != steps.rend() && line; ++step) {
+            if (step->Is == line && step->Track.lock() == track) {
+                found.push_back(&*step);
+                line = step->Was;
+            }
+        }
+        return found;
+    }
+
+    // Takes back all earlier steps of the line, as far as nothing beside it has changed since. None: one has added it.
+    std::optional<TKnownLine> GoBack()
+    {
+        std::optional<TKnownLine> line = Step.Was;
+        for (const TLineStep* step : StepsOf(line)) {
+            if (!TakeBack(track->Classes, step->Runs))
+                break;
+            line = step->Was;
+        }
+        return line;
+    }
+
+    // Who joins two lines writes the words of the second into the first.
+    bool WereTypedInto(TLinePlace place, const QString& text) const
+    {
+        const QString words = LettersOf(text);
+        const auto count = [&](const TKnownLine& line) { return LettersOf(line.Line.Text).count(words); };
+        return !words.isEmpty() && std::ranges::any_of(StepsOf(TKnownLine(*track, place)), [&](const TLineStep* step) {
+            return step->Kind == TLineStep::Typed && step->Was && count(*step->Is) > count(*step->Was);
+        });
+    }
+
+    // Where the lines are as they were before it, it was none. The same lines as ever before have the same state.
+    void Finish(const TLinePlaces& places)
+    {
+        Step.To = places;
+        if (Step.Kind != TLineStep::Shifted && !places.empty())
+            Step.Is.emplace(*track, places.front());
+        Step.Runs = Difference(before, track->Classes);
+        const bool isNone = Step.Runs.empty();
+        if (track->State == Step.State && !isNone)
+            track->HasChanged();
+        steps.push_back(std::move(Step));
+        const auto isAsNow = [&, sum = SumOf(track->Classes)](
+                                 const TLineStep& step) { return step.Sum == sum && step.Track.lock() == track; };
+        if (const auto same = std::ranges::find_if(steps, isAsNow); same != steps.end())
+            track->State = same->State;
+        if (isNone)
+            steps.pop_back();
+    }
+
+    TLineStep Step;
+
+private:
+    TSteps& steps;
+    const TTrack& track;
+    TClasses before;
+};
+
+TLinePlace Insert(TSteps& steps, const TTrack& track, int classIndex, const TCaptionLine& line)
+{
+    TEditing editing(steps, track, TLineStep::Added, {});
+    const int count = int(track->Classes[size_t(classIndex)].Lines.size());
+    const TLinePlace place = InsertLine(*track, classIndex, line);
+    editing.Step.From = { { classIndex, std::min(std::max(0, place.Line - 1), count - 1) } };
+    editing.Finish({ place });
+    return place;
+}
+
+TLinePlace Change(
+    TSteps& steps, const TTrack& track, TLineStep::TKind kind, TLinePlace place, int classIndex, TCaptionLine wanted)
+{
+    TEditing editing(steps, track, kind, { place });
+    const auto says = [&](const TCaptionLine& line) {
+        return line.Text == wanted.Text && line.Styles == wanted.Styles;
+    };
+    const TKnownLine& was = *editing.Step.Was;
+    const bool isAsBefore =
+        was.Class == track->GetClassName(classIndex) && was.Line.Start == wanted.Start && says(was.Line);
+    if (const auto line = isAsBefore ? was : editing.GoBack()) {
+        place = line->In(*track);
+        if (place.Class != classIndex)
+            place = MoveToClass(*track, place, classIndex);
+        if (line->Line.Start != wanted.Start)
+            place = MoveLine(*track, place, wanted.Start);
+        if (!says(line->Line))
+            SetWords(*track, place, wanted);
+    } else {
+        place = InsertLine(*track, classIndex, wanted);
+    }
+    editing.Finish({ place });
+    return place;
+}
+
+} // namespace
+
+TLineHistory::TLineHistory() = default;
+TLineHistory::~TLineHistory() = default;
+
+TLinePlace TLineHistory::Add(const TTrack& track, int classIndex, int start)
+{
+    return Insert(steps, track, classIndex, { .Start = start });
+}
+
+TLinePlace TLineHistory::InsertBehind(const TTrack& track, TLinePlace place)
+{
+    const int start = LineAt(*track, place)->Start; // lyrics without times are numbered
+    return Insert(steps, track, place.Class, { .Start = start + (start < LyricsSyncBase), .IsEmptyRow = true });
+}
+
+TLinePlace TLineHistory::Remove(const TTrack& track, TLinePlace place)
+{
+    TEditing editing(steps, track, TLineStep::Removed, { place });
+    const TKnownLine now = *editing.Step.Was;
+    const auto own = editing.StepsOf(now);
+    const auto first = own.empty() ? now : own.back()->Was; // none: it was added
+    const bool isBlank = IsBlank(now.Line);
+    const auto line = first && isBlank ? now : editing.GoBack();
+    if (line && (isBlank || !IsBlank(line->Line))) { // else it is the pause again in which it was written
+        const TLinePlace removed = line->In(*track);
+        RemoveLine(*track, removed, [&](int before, int64_t gap) {
+            return first ? editing.WereTypedInto({ removed.Class, before }, first->Line.Text) : std::abs(gap) <= 1;
+        });
+    }
+    editing.Finish({});
+
+    const std::vector<TCaptionLine>& lines = track->Classes[size_t(place.Class)].Lines;
+    place.Line = std::min(TSubtitleTrack::FindLine(int64_t(now.Line.Start) - 1, lines) + 1, int(lines.size()) - 1);
+    const TCaptionLine* next = LineAt(*track, place);
+    if (next && next->Text.isEmpty() && LineAt(*track, { place.Class, place.Line + 1 }))
+        place.Line++; // behind the pause that it left
+    return place;
+}
+
+TLinePlaces TLineHistory::Shift(const TTrack& track, TLinePlaces places, int64_t ms)
+{
+    std::ranges::sort(places);
+    TEditing editing(steps, track, TLineStep::Shifted, places);
+    editing.Step.Ms += ms;
+    places = ShiftLines(*track, editing.Step.From, editing.Step.Ms);
+    editing.Finish(places);
+    return places;
+}
+
+TLinePlace TLineHistory::Type(const TTrack& track, TLinePlace place, const QString& markup, bool breakAtLineEnd)
+{
+    TCaptionLine wanted = LineOfMarkup(*track, markup, breakAtLineEnd);
+    wanted.Start = LineAt(*track, place)->Start;
+    wanted.IsEmptyRow = true; // without words
+    return Change(steps, track, TLineStep::Typed, place, place.Class, wanted);
+}
+
+TLinePlace TLineHistory::MoveTo(const TTrack& track, TLinePlace place, int start)
+{
+    TCaptionLine wanted = *LineAt(*track, place);
+    wanted.Start = start;
+    return Change(steps, track, TLineStep::Moved, place, place.Class, wanted);
+}
+
+TLinePlace TLineHistory::MoveToClass(const TTrack& track, TLinePlace place, int classIndex)
+{
+    return Change(steps, track, TLineStep::ToClass, place, classIndex, *LineAt(*track, place));
+}
+
+TLinePlaces TLineHistory::Undo(const TTrack& track)
+{
+    const auto step = TakeBackLast(steps, track);
+    return step ? step->From : TLinePlaces();
+}
