@@ -56,7 +56,8 @@ install(CODE [[
 # For people who write modules. Filters also see the player's own graph: -I PREFIX/include -I PREFIX/include/vantorel
 install(DIRECTORY plugins/include/vantorel DESTINATION include)
 install(DIRECTORY platform/graph DESTINATION include/vantorel/platform FILES_MATCHING PATTERN "*.h")
-foreach(header widgets/PropertyPage.h audio/visual/WMPEffects.h filterbase/pictures/Pixels.h)
+foreach(header widgets/PropertyPage.h audio/visual/WMPEffects.h filterbase/pictures/Pixels.h
+        filterbase/pictures/ClearedMemory.h)
     cmake_path(GET header PARENT_PATH room)
     install(FILES ${header} DESTINATION include/vantorel/${room})
 endforeach()

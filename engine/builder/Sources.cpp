@@ -433,6 +433,8 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
         return source;
     }
     TSource source = attempt(slideShow);
+    if (builder.Context.Stop.stop_requested()) // a photo that wasn't read whole may still be a good one
+        return { nullptr, E_ABORT, true };
     if (!source.Reader)
         source = OpenByPersonsFilter(graph, builder, facts, filters);
     if (!source.Reader)

@@ -129,7 +129,8 @@ void TVisualization::StartMusic()
     kind = Music;
     if (player.Now.ShowsCover)
         TPicturePath::GiveScreen(*player.Playback->Graph(), nullptr);
-    source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, manager, player.Now.FileName);
+    source = std::make_shared<TVideoSource>(
+        TFilterContext { .Settings = player.Settings, .Stop = secondEnds.get_token() }, manager, player.Now.FileName);
     GiveTexts();
     BuildSecondGraph();
 }
@@ -164,7 +165,6 @@ void TVisualization::StopPictureSource()
 void TVisualization::BuildSecondGraph()
 {
     secondGraph = std::make_shared<FilterGraph>();
-    secondEnds = {};
     pictureSize = shownSize = PictureSizeOf(source->Output().Types().front());
     ShowFacts();
 
@@ -232,7 +232,7 @@ void TVisualization::DropSecondGraph()
     source.reset();
     if (!secondGraph)
         return;
-    secondEnds.request_stop();
+    std::exchange(secondEnds, {}).request_stop();
     player.Renderers->ForgetSecondGraph();
     TPicturePath::GiveScreen(*secondGraph, nullptr);
     if (player.Renderers->PictureScreen)

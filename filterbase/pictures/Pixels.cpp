@@ -118,7 +118,7 @@ void TPixels::SetSize(int newWidth, int newHeight)
 void TPixels::Clear()
 {
     width = height = 0;
-    std::vector<uint32_t>().swap(bits);
+    decltype(bits)().swap(bits);
     std::vector<uint8_t>().swap(AlphaMask);
 }
 
@@ -210,7 +210,7 @@ void TPixels::Blur(int radius)
     if (IsEmpty() || radius == 0)
         return;
     const int64_t reach = std::abs(int64_t(radius));
-    const std::vector<uint32_t> source = bits;
+    const auto source = bits;
 
     // Red, green and blue of every column, summed over the rows that the box covers.
     std::vector<uint32_t> columns(size_t(width) * 3);

@@ -1,6 +1,8 @@
 // The one pixel buffer of the player: 32-bit pixels 0xAARRGGBB, top row first, no padding.
 #pragma once
 
+#include "filterbase/pictures/ClearedMemory.h"
+
 #include <QImage>
 #include <QPainter>
 #include <QRect>
@@ -69,7 +71,7 @@ public:
 private:
     int width = 0;
     int height = 0;
-    std::vector<uint32_t> bits;
+    std::vector<uint32_t, TClearedMemory<uint32_t>> bits;
 };
 
 class TPixels::TCanvas : public QPainter {

@@ -72,7 +72,7 @@ TEST(SlideShow, CountsFromTheShownPictureAndPassesOverBadOnes)
     options.SVSelectEffect.Use(TTransition::None);
     SetTestTime(second);
     TSlideShow show(options, CollectPictures(Folder() + "/slides"));
-    show.StartAt(opened, false, size, {});
+    show.StartAt(opened, false, size);
     const auto after = [&](int steps, int seconds = 0) {
         SetTestTime(MachineTime() + seconds * second);
         TPixels frame = Plain(0);
@@ -101,7 +101,7 @@ TEST(SlideShow, RandomOrderShowsEachOnceInARound)
     TVideoOptions options;
     SetTestTime(second);
     TSlideShow show(options, photos);
-    show.StartAt(photos[2], false, size, {});
+    show.StartAt(photos[2], false, size);
     for (int round = 0; round < 4; round++) {
         QSet<QString> seen;
         for (qsizetype i = 0; i < photos.size(); i++) {
@@ -112,6 +112,18 @@ TEST(SlideShow, RandomOrderShowsEachOnceInARound)
         EXPECT_EQ(seen.size(), photos.size());
     }
     EndTestTime();
+}
+
+TEST(SlideShow, WhatIsGivenUpIsntReadAndIsntDamaged)
+{
+    const QString photo = Photo("a.bmp", "red");
+    std::stop_source ends;
+    ends.request_stop();
+    TVideoOptions options;
+    TSlideShow show(options, { photo, Photo("b.jpeg", "lime") }, false, ends.get_token());
+    show.StartAt(photo, false, size);
+    EXPECT_TRUE(show.ShownFile().isEmpty());
+    EXPECT_FALSE(show.IsEmpty());
 }
 
 TEST(SlideShow, APhotoStandsAsItsFileSays)

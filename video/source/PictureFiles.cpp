@@ -12,6 +12,24 @@ namespace {
 
 constexpr QSize smallestFrame(16, 16), largestFrame(8192, 8192);
 
+// Gives nothing more once nobody wants it.
+class TWantedFile : public QFile {
+public:
+    explicit TWantedFile(std::stop_token unwanted)
+        : unwanted(std::move(unwanted))
+    {
+    }
+
+protected:
+    qint64 readData(char* to, qint64 most) override
+    {
+        return unwanted.stop_requested() ? -1 : QFile::readData(to, most);
+    }
+
+private:
+    const std::stop_token unwanted;
+};
+
 bool IsFilm(QFile& file)
 {
     const QByteArray head = file.peek(4096);
@@ -73,15 +91,15 @@ QStringList CollectPictures(const QString& folder)
     return found;
 }
 
-bool IsFilmInDisguise(const QString& name)
+bool IsFilmInDisguise(const QString& name, std::stop_token unwanted)
 {
-    QFile file;
+    TWantedFile file(std::move(unwanted));
     return OpenFile(file, name, QIODevice::ReadOnly) && IsFilm(file);
 }
 
-TPixels LoadPicture(const QString& name, QSize frame, bool fills)
+TPixels LoadPicture(const QString& name, QSize frame, bool fills, std::stop_token unwanted)
 {
-    QFile file;
+    TWantedFile file(unwanted);
     const auto entry = LookAt(name);
     if (!entry || entry->Size == 0 || !OpenFile(file, name, QIODevice::ReadOnly) || IsFilm(file)) // a pipe has no size
         return {};
@@ -93,20 +111,19 @@ TPixels LoadPicture(const QString& name, QSize frame, bool fills)
     if (readable != size)
         reader.setScaledSize(readable);
 
-    // Fresh memory for a large photo takes longer than its decoding, so the reader is offered the result's own.
+    // Memory that the reader takes itself costs more time than decoding a large photo, so it's offered the result's.
     TPixels direct;
     QImage picture;
-    if (frame.isEmpty() && readable == size && size == AllowedFrame(size)
-        && reader.imageFormat() == QImage::Format_RGB32) {
+    if (readable == size && size == AllowedFrame(size) && reader.imageFormat() == QImage::Format_RGB32) {
         direct.SetSize(size.width(), size.height());
         picture = direct.Image();
     }
-    if (!reader.read(&picture))
+    if (!reader.read(&picture) || unwanted.stop_requested()) // what a JPEG lacks comes grey
         return {};
-    if (picture.constBits() == reinterpret_cast<const uchar*>(direct.Bits()) && picture.width() == direct.Width())
-        return direct;
     if (!frame.isEmpty())
         return FitPicture(picture, frame, fills);
+    if (picture.constBits() == reinterpret_cast<const uchar*>(direct.Bits()) && picture.width() == direct.Width())
+        return direct;
     const QSize own = picture.size();
     return FitPicture(picture, AllowedFrame(own.scaled(own.boundedTo(largestFrame), Qt::KeepAspectRatio)));
 }

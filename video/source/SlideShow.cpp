@@ -22,19 +22,20 @@ static QSize PassageBetween(QSize from, QSize to)
     return AllowedFrame(wider.scaled(from.expandedTo(to).boundedTo(largest), Qt::KeepAspectRatio));
 }
 
-TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures, bool givesWay)
+TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures, bool givesWay, std::stop_token unwanted)
     : options(options)
+    , unwanted(std::move(unwanted))
     , givesWay(givesWay)
     , pictures(std::move(pictures))
 {
 }
 
-void TSlideShow::StartAt(const QString& name, bool backward, QSize size, const std::stop_token& stop)
+void TSlideShow::StartAt(const QString& name, bool backward, QSize size)
 {
     if (!pictures.contains(name))
         pictures.prepend(name);
     isAlone = pictures.size() == 1;
-    Load(pictures.indexOf(name), backward, size, stop);
+    Load(pictures.indexOf(name), backward, size, unwanted);
     isPending = false;
 }
 
@@ -113,7 +114,7 @@ void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
 bool TSlideShow::LoadOne(qsizetype index, QSize size)
 {
     fills = options.SVBackSize == 1;
-    TPixels loaded = LoadPicture(pictures[index], size, fills);
+    TPixels loaded = LoadPicture(pictures[index], size, fills, unwanted);
     if (loaded.IsEmpty())
         return false;
     passage = size.isEmpty() ? PassageBetween(SizeOf(*picture), SizeOf(loaded)) : size;
@@ -133,7 +134,7 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
 {
     while (!pictures.isEmpty() && !stop.stop_requested()) {
         index = (index % pictures.size() + pictures.size()) % pictures.size();
-        if (LoadOne(index, size))
+        if (LoadOne(index, size) || unwanted.stop_requested())
             return;
         damaged += pictures.takeAt(index);
         shown = index == shown ? -1 : shown - (index < shown);

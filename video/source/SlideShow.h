@@ -15,7 +15,9 @@ struct TVideoOptions;
 class TSlideShow {
 public:
     // `givesWay`: who asks `ShownSince` decides what follows a picture. Otherwise they go round.
-    TSlideShow(const TVideoOptions& options, QStringList pictures, bool givesWay = false);
+    // `unwanted`: nobody looks at the show any more, so a picture that is being read ends.
+    TSlideShow(
+        const TVideoOptions& options, QStringList pictures, bool givesWay = false, std::stop_token unwanted = {});
 
     // A picture that can't be loaded leaves the list.
     bool IsEmpty() const { return pictures.isEmpty(); }
@@ -24,7 +26,7 @@ public:
     // That picture or the first good one behind it (`backward`: before it), without a transition. If it is the only
     // one, it stays until a person steps to its neighbours in the folder. An empty `size`, here and below: each picture
     // keeps its own.
-    void StartAt(const QString& name, bool backward, QSize size, const std::stop_token& stop);
+    void StartAt(const QString& name, bool backward, QSize size);
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);
@@ -63,6 +65,7 @@ private:
     void DrawAlbumText(QSize size);
 
     const TVideoOptions& options;
+    const std::stop_token unwanted;
     bool givesWay;
     QStringList pictures;
     QSet<QString> damaged; // they have left it

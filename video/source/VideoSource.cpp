@@ -73,6 +73,7 @@ public:
     TVideoSourceStream(Filter& owner, const TFilterContext& context, QSize size);
     ~TVideoSourceStream() override { EndWorker(); }
 
+    bool IsFilm(const QString& photo) const { return IsFilmInDisguise(photo, context.Stop); }
     Result BeginSlides(const QString& first);
     QString ShownFile() const;
     bool HasStood() const;
@@ -161,7 +162,7 @@ TVideoSourceStream::TVideoSourceStream(Filter& owner, const TFilterContext& cont
 
 Result TVideoSourceStream::BeginSlides(const QString& first)
 {
-    Show->StartAt(first, GoesBack, SizeOfPictures(), context.Stop);
+    Show->StartAt(first, GoesBack, SizeOfPictures());
     if (Show->FrameSize().isEmpty())
         return E_FAIL;
     NoteShown();
@@ -293,12 +294,12 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
         return;
     const bool isAlbum = Screen() == TVideoSource::Album;
     if (isAlbum && !Show)
-        Show.emplace(options, CollectAlbum());
+        Show.emplace(options, CollectAlbum(), false, context.Stop);
     if (isAlbum && now.List)
         Show->TakeList(now.List->first, now.List->second);
     if (isAlbum && now.IsHeld)
         Show->Hold();
-    if (isAlbum && !now.Next.isEmpty() && !Show->GoOnTo(now.Next, SizeOfPictures()) && IsFilmInDisguise(now.Next)) {
+    if (isAlbum && !now.Next.isEmpty() && !Show->GoOnTo(now.Next, SizeOfPictures()) && IsFilm(now.Next)) {
         Show->Hold();
         (void)DeliverEndOfStream(); // so that the list opens it
     }
@@ -408,7 +409,7 @@ TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fil
 {
     stream->Role = TVideoSourceStream::Slides;
     stream->GoesBack = goesBack;
-    stream->Show.emplace(context.Options<TVideoOptions>(), PicturesAmong(fileList), givesWay);
+    stream->Show.emplace(context.Options<TVideoOptions>(), PicturesAmong(fileList), givesWay, context.Stop);
 }
 
 static QSize SizeOfStill(QSize picture)
@@ -435,7 +436,7 @@ OutputPin& TVideoSource::Output() { return *stream; }
 Result TVideoSource::Load(const QString& fileName, const MediaType*)
 {
     const auto file = LookAt(fileName);
-    if (stream->Role != TVideoSourceStream::Slides || !file || (file->Size > 0 && IsFilmInDisguise(fileName)))
+    if (stream->Role != TVideoSourceStream::Slides || !file || (file->Size > 0 && stream->IsFilm(fileName)))
         return E_FAIL;
     return stream->BeginSlides(fileName);
 }
