@@ -197,6 +197,8 @@ void SoundRenderer::StartHearing()
     std::lock_guard hold(soundLock);
     if (!sound || isHeard || GetState() != State::Running)
         return;
+    if (writtenTo < steppedTo) // all that has come is left out
+        return;
     sound->Start(MachineTimeOf(writtenTo - NotHeardYet()), FadeFor(Turn::Start));
     isHeard = true;
     beginsItem = false;

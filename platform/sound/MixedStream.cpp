@@ -591,8 +591,10 @@ void MixedStream::AddFaded(std::span<float> into, int frames, Time from, Time un
 void MixedStream::Pause()
 {
     phase = Rests;
-    startFrame = double(holding.returnTo);
+    kept = holding.returnTo;
+    startFrame = double(kept);
     JumpTo(startFrame);
+    moved.notify_all(); // what was left out while it faded makes room
     if (finishing) // while it faded
         silentFrom = MachineTime();
     if (holding.starts)

@@ -94,13 +94,17 @@ TEST(Sync, PictureAndSoundStayTogetherForTenMinutes)
         EXPECT_NEAR(double(flashes[i] - beeps[i + 1]) / millisecond, 0, 20) << "flash " << i;
 }
 
-// The beep after 2 s belongs to pictures that are stepped over, the one after 8 s to a flash that is seen.
-TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
+// The beep after 2 s belongs to pictures that are stepped over, the one after 8 s to a flash that is seen. Before the
+// film goes on, it rests for so many moments.
+static void StepAndCompare(const QString& name, double rate, int steppedTo, int rest)
 {
-    constexpr int rate = 25, steppedTo = 6 * rate;
-    const QString file = Media("steps.mkv",
-        "-f lavfi -i \"color=s=64x36:r=25:d=10,geq=lum='if(eq(N,200),255,16+N)':cb=128:cr=128\" -f lavfi -i "
-        "\"aevalsrc='sin(3000*t)*(between(t,2,2.2)+between(t,8,8.2))':d=10:s=8000\" -c:v ffv1 -c:a mp2 -ar 32000");
+    const QString file = Media(name + ".mkv",
+        QString(
+            "-f lavfi -i \"color=s=64x36:r=%1:d=10,geq=lum='if(eq(N,%2),255,16+N)':cb=128:cr=128\" -f lavfi -i "
+            "\"aevalsrc='sin(3000*t)*(between(t,2,2.2)+between(t,8,8.2))':d=10:s=8000\" -c:v ffv1 -c:a mp2 -ar 32000")
+            .arg(rate)
+            .arg(8 * rate));
+    const QString heard = Folder() + "/" + name + QString::number(rest) + ".wav";
     const Time origin = 1000 * second;
     SetTestTime(origin);
     const auto screen = std::make_shared<Screen>(nullptr, QSize(64, 36));
@@ -112,7 +116,7 @@ TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
         ASSERT_EQ(RenderFile(graph, file), S_OK);
         for (const auto& filter : graph.Filters()) {
             if (const auto target = Query<ISoundTarget>(filter))
-                target->SetDevice("file:" + Folder() + "/stepped.wav");
+                target->SetDevice("file:" + heard);
             if (const auto target = Query<IPictureTarget>(filter))
                 target->SetScreen(screen);
         }
@@ -129,11 +133,13 @@ TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
         (void)graph.Pause();
         ASSERT_TRUE(graph.Settle());
         for (int next = number() + 1; next <= steppedTo; next++) {
-            (void)graph.StepTo(next * second / rate + millisecond);
+            (void)graph.StepTo(Time(next * second / rate) + millisecond);
             ASSERT_TRUE(graph.Settle());
             ASSERT_EQ(number(), next);
             pass();
         }
+        for (int i = 0; i < rest; i++)
+            pass();
         (void)graph.Run();
         ASSERT_TRUE(graph.Settle());
         for (; !flash && graph.Position() < 9 * second; pass())
@@ -142,7 +148,14 @@ TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
             pass();
     }
     EndTestTime();
-    const auto beeps = Beeps(Folder() + "/stepped.wav", origin);
-    ASSERT_EQ(beeps.size(), 1u);
-    EXPECT_NEAR(double(flash - beeps[0]) / millisecond, 0, 20);
+    const auto beeps = Beeps(heard, origin);
+    ASSERT_EQ(beeps.size(), 1u) << name.toStdString() << rest;
+    EXPECT_NEAR(double(flash - beeps[0]) / millisecond, 0, 20) << name.toStdString() << rest;
+}
+
+TEST(Sync, PictureAndSoundGoOnTogetherAfterAPersonHasSteppedThroughTheFilm)
+{
+    StepAndCompare("film", 25, 6 * 25, 0);
+    StepAndCompare("slides", 1.25, 3, 0); // more sound belongs to each than is kept in hand
+    StepAndCompare("slides", 1.25, 3, 100);
 }
