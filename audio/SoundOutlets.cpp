@@ -39,6 +39,12 @@ void TSoundOutlets::SetPlugins(const std::shared_ptr<IAudioDspPlugins>& newPlugi
     plugins = newPlugins;
 }
 
+void TSoundOutlets::KeepUntil(int64_t position)
+{
+    std::lock_guard hold(lock);
+    keptUntil = position;
+}
+
 std::shared_ptr<IAudioDspPlugins> TSoundOutlets::Plugins() const
 {
     std::lock_guard hold(lock);
@@ -71,6 +77,7 @@ void TSoundOutlets::TakeBack(int64_t from)
 {
     std::vector<std::shared_ptr<const TSoundTap>> found;
     std::unique_lock hold(lock);
+    from = std::exchange(keptUntil, {}).value_or(from);
     for (const TKnownTap& known : taps) {
         if (auto tap = known.Tap.lock(); tap && tap->TakeBack)
             found.push_back(std::move(tap));

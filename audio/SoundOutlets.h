@@ -51,6 +51,10 @@ public:
     void AddTap(const std::shared_ptr<const TSoundTap>& tap);
     void SetPlugins(const std::shared_ptr<IAudioDspPlugins>& plugins);
 
+    // Whoever seeks a moment early, so that no gap is heard, says what is heard until then: the next flush takes back
+    // only what lies behind that position.
+    void KeepUntil(int64_t position);
+
     // For the transform.
     std::shared_ptr<IAudioDspPlugins> Plugins() const;
     bool IsTapped(TSoundTap::TPlace place) const;
@@ -66,5 +70,6 @@ private:
 
     mutable std::mutex lock; // guards what follows
     std::vector<TKnownTap> taps;
+    std::optional<int64_t> keptUntil;
     std::weak_ptr<IAudioDspPlugins> plugins;
 };

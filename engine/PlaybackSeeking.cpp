@@ -1,4 +1,5 @@
 // Places in the item: seeking, A-B repeat, skipped ends.
+#include "audio/SoundOutlets.h"
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
@@ -6,7 +7,7 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
-#include "engine/renderers/TransformSetup.h"
+#include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/text/FileName.h"
@@ -242,10 +243,12 @@ bool TPlayback::HasRepeatEnd() const { return player.Now.IsRepeating && player.N
 // At the end of the repeated part. False: that was the last pass.
 bool TPlayback::RepeatPart()
 {
-    if (++RepeatPasses >= RepeatCount)
+    if (++RepeatPasses >= RepeatCount) {
         ABRepeatCommand(ToggleRepeat);
-    else
+    } else {
+        player.Renderers->Effects.Outlets().KeepUntil(rangeStart + player.Now.RepeatEnd);
         SeekTo(player.Now.RepeatStart);
+    }
     return player.Now.IsRepeating;
 }
 

@@ -75,6 +75,10 @@ void TRecording::TakeBackSound(Time from)
 {
     std::lock_guard hold(lock);
     const auto unheard = std::ranges::find_if(held, [&](const auto& block) { return block.second >= from; });
+    if (unheard != held.begin() && unheard != held.end()) { // the one before was heard in part
+        auto& [block, position] = *std::prev(unheard);
+        block.Resize(block.Frames() * size_t(from - position) / size_t(unheard->second - position));
+    }
     sound.insert(sound.end(), std::move_iterator(held.begin()), std::move_iterator(unheard));
     held.clear();
     changed.notify_all();

@@ -599,6 +599,38 @@ TEST(Recorders, SoundIsRecordedOnceAndOnlyIfItWasHeard)
     EXPECT_NEAR(double(samples.size()) / rate, (heard - 2) + (10 - 8), 3 * block);
 }
 
+// The next pass is asked for before this one has been heard.
+TEST(Recorders, EachPassOfARepeatedPartIsRecordedWhole)
+{
+    const QString song = Media("slope.wav", "-f lavfi -i \"aevalsrc='t/16|t/16':s=44100:d=10\"");
+    for (const int slower : { 0, -300 }) {
+        CaptureBench bench;
+        TSoundRecorder recorder(bench.Player);
+        bench.PauseAt(song, 2 * second);
+        bench.Playback->ChangePlaybackRate(slower);
+        bench.Playback->ABRepeatCommand(TPlayback::SetRepeatStart, 2 * second);
+        bench.Playback->ABRepeatCommand(TPlayback::SetRepeatEnd, 3 * second);
+        bench.Playback->RepeatCount = 100;
+        bench.Playback->ABRepeatCommand(TPlayback::ToggleRepeat, 0);
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.wav"));
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.Until([&] { return bench.Playback->RepeatPasses == 4; }));
+        recorder.StopCapture();
+        ASSERT_TRUE(bench.Says("소리 녹음을 마쳤습니다."));
+
+        const QByteArray bytes = Decoded(bench.Out + "a.wav", "-ac 1 -f s16le");
+        const std::span samples(reinterpret_cast<const int16_t*>(bytes.data()), size_t(bytes.size()) / 2);
+        int passes = 0;
+        for (size_t i = 1, start = 0; i < samples.size(); i++) {
+            if (samples[i] >= samples[i - 1])
+                continue;
+            EXPECT_NEAR(double(i - std::exchange(start, i)), 44100, 2);
+            passes++;
+        }
+        EXPECT_GE(passes, 3);
+    }
+}
+
 TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
 {
     for (const auto& [interval, step] : { std::pair(0, 1), { 400, 10 } }) {
