@@ -14,9 +14,6 @@
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinStatic.h"
 #include "skin/layout/SkinLayout.h"
-#include "widgets/Look.h"
-
-#include <QToolTip>
 
 constexpr TMessage seekingMsg { "SeekingMsg", "탐색: %s" };
 
@@ -94,9 +91,8 @@ void TSkinActions::SetLevel(TSkinSlider& slider)
 {
     host.Player().SetLevel(slider.Tag, slider.Position());
     slider.setToolTip(LevelHint(slider.Tag, slider.Position()));
-    WearLook();
     const QPoint place = slider.underMouse() ? QCursor::pos() : slider.mapToGlobal(slider.rect().center()); // by keys
-    QToolTip::showText(place, slider.toolTip(), &slider);
+    slider.ShowHintAt(place, slider.toolTip());
     host.UpdateStates();
 }
 
@@ -120,7 +116,7 @@ void TSkinActions::PointAt(TSkinSlider& slider, QPoint mouse)
 
     if (host.Options().SeekTooltipDisplay) {
         const auto text = [](int64_t tenths) { return FormatSecondsText(tenths / 10); };
-        QToolTip::showText(slider.mapToGlobal(mouse), text(target) + '(' + text(slider.Max()) + ')', &slider);
+        slider.ShowHintAt(slider.mapToGlobal(mouse), text(target) + '(' + text(slider.Max()) + ')');
     } else {
         pointedTime = target * seekStep;
         sincePointed.start();

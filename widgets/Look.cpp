@@ -36,6 +36,8 @@ public:
         QProxyStyle::polish(widget);
         if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
+        if (widget->inherits("QTipLabel")) // a click is meant for what lies below
+            widget->setWindowFlag(Qt::WindowTransparentForInput);
         if (qobject_cast<QAbstractSpinBox*>(widget)) // it can't read all that it writes in Arabic digits
             widget->setLocale(LocaleOfNumbers());
         const bool hasValue = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);

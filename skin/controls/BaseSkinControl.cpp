@@ -3,7 +3,9 @@
 #include "skin/controls/SkinPanel.h"
 #include "widgets/Look.h"
 
+#include <QApplication>
 #include <QMouseEvent>
+#include <QToolTip>
 
 TBaseSkinControl::TBaseSkinControl(TSkinPanel& panel)
     : QWidget(&panel)
@@ -22,11 +24,38 @@ void TBaseSkinControl::Arranged()
     update();
 }
 
+// The one that shows.
+static QWidget* HintWindow()
+{
+    for (QWidget* each : QApplication::topLevelWidgets()) {
+        if (each->inherits("QTipLabel") && each->isVisible())
+            return each;
+    }
+    return nullptr;
+}
+
+void TBaseSkinControl::ShowHintAt(QPoint mouse, const QString& text)
+{
+    WearLook(); // it may come before any menu or dialog
+    QToolTip::showText(mouse, text, this);
+    QWidget* const hint = HintWindow();
+    if (!hint || hint->y() > mouse.y())
+        return;
+    // The screen ends below the mouse, so the hint lies on the buttons beside this one.
+    for (const QWidget* each = parentWidget(); each; each = each->parentWidget()) {
+        const auto* strip = dynamic_cast<const TSkinPanel*>(each);
+        if (strip && strip->Align == TAlign::Bottom)
+            hint->move(hint->x(), strip->mapToGlobal(QPoint()).y() - hint->height());
+    }
+}
+
 // A docked control that comes or goes makes the others move.
 bool TBaseSkinControl::event(QEvent* event)
 {
-    if (event->type() == QEvent::ToolTip)
-        WearLook(); // it may come before any menu or dialog
+    if (event->type() == QEvent::ToolTip && !toolTip().isEmpty()) {
+        ShowHintAt(static_cast<QHelpEvent*>(event)->globalPos(), toolTip());
+        return true;
+    }
     const bool isDone = QWidget::event(event);
     const bool comesOrGoes = event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent;
     if (comesOrGoes && Align != TAlign::None)

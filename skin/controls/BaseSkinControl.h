@@ -21,7 +21,8 @@ public:
     QString Hint; // the layout's own, for languages that have none
     bool ShowHint = true;
     void SetShownHint(const QString& text) { setToolTip(ShowHint ? text : QString()); }
-    TDrawMode Transparent = TDrawMode::ColorKey; // of its pictures
+    void ShowHintAt(QPoint mouse, const QString& text); // on the screen
+    TDrawMode Transparent = TDrawMode::ColorKey;        // of its pictures
 
     // What the limits say; a control that isn't shown lets the mouse through.
     bool IsShown() const { return isShown; }

@@ -5,6 +5,8 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QScreen>
+#include <QToolTip>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -196,6 +198,21 @@ TEST_F(ControlsTest, SliderIsLitUpToItsThumb)
     EXPECT_EQ(colorAt(160), line);
     slider.SetRange(0, 0);
     EXPECT_EQ(colorAt(50), line) << "without a scale there is only the line";
+}
+
+TEST_F(ControlsTest, AHintAtTheLowerEdgeOfTheScreenKeepsNoClickFromTheButtons)
+{
+    window.move(0, window.screen()->geometry().bottom() + 1 - window.height());
+    panel.Align = TAlign::Bottom;
+    TSkinButton button(panel);
+    button.setGeometry(10, 60, 20, 20);
+    button.ShowHintAt(button.mapToGlobal(QPoint(10, 10)), "Full screen");
+    const auto windows = QApplication::topLevelWidgets();
+    const auto hint = std::ranges::find_if(windows, [](const QWidget* each) { return each->inherits("QTipLabel"); });
+    ASSERT_NE(hint, windows.end());
+    EXPECT_LT((*hint)->geometry().center().y(), window.y()); // the test platform gives it a frame
+    EXPECT_TRUE((*hint)->windowFlags() & Qt::WindowTransparentForInput);
+    QToolTip::hideText();
 }
 
 TEST(SkinPicLabel, FindsWordsInAMapping)
