@@ -83,6 +83,7 @@ void TSubtitleTrack::ReadScriptAsText()
     text.ScaleTimes(TimeScale);
     text.Classes[0].Offset = Classes[0].Offset;
     Classes = std::move(text.Classes);
+    Moved.reset();
 }
 
 // Times were made for a film that runs faster or slower than this one. Numbers of pictures fit that film already; where

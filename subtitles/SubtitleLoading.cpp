@@ -84,8 +84,10 @@ bool TSubtitleTrack::LoadFromFile(const QString& name, const TSubtitleLoading& h
 }
 
 // In SAMI, the captions of a line are counted from the number of "<" above it. So they have the same numbers in the
-// file's bytes, whatever its encoding, and one that is misread changes no number in other lines.
-static void NumberCaptions(std::vector<THTMLToken>& tokens, const std::vector<int>& captionOfLine, bool isSami)
+// file's bytes, whatever its encoding, and one that is misread changes no number in other lines. Only a draft of our
+// own names other ones.
+static void NumberCaptions(
+    std::vector<THTMLToken>& tokens, const std::vector<int>& captionOfLine, bool isSami, bool isDraft)
 {
     static const QStringList others { "P", "TIME", "SUBTITLE" };
     int line = -1, caption = 0;
@@ -93,7 +95,10 @@ static void NumberCaptions(std::vector<THTMLToken>& tokens, const std::vector<in
         if (!token.IsTag || !(token.Text == u"SYNC" || (isSami && others.contains(token.Text))))
             continue;
         caption = std::exchange(line, token.Line) == token.Line ? caption + 1 : captionOfLine[size_t(line)];
-        token.Caption = caption;
+        if (!isDraft)
+            token.Caption = caption;
+        else if (token.Attributes.size() > 1 && token.Attributes[1].Name == u"CAPTION")
+            token.Caption = token.Attributes[1].Value.toInt();
     }
 }
 
@@ -132,7 +137,7 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
     ReadStyleBlock();
     Parser.Parse(how.BreakAtLineEnd);
     if (how.Clear) // else the lines are of several files
-        NumberCaptions(Parser.Tokens, sami.Captions, isSami);
+        NumberCaptions(Parser.Tokens, sami.Captions, isSami, how.IsDraft);
     if (isSami && !how.ClassName.isEmpty()) {
         for (THTMLToken& token : Parser.Tokens) {
             for (THTMLAttribute& attribute : token.Attributes) {

@@ -41,6 +41,21 @@ int64_t ReadClock(QStringView clock, bool countsMs)
     return (seconds * 1000 + ms) * (clock.contains(u'-') ? -1 : 1);
 }
 
+// ms; in SubRip, a fraction counts them however it is written.
+int64_t UnitOfClock(QStringView clock, bool countsMs)
+{
+    const qsizetype point = std::max(clock.lastIndexOf(u','), clock.lastIndexOf(u'.')),
+                    digits = clock.sliced(point + 1).trimmed().size();
+    return point < 0 ? 1000 : countsMs || digits > 2 ? 1 : digits == 2 ? 10 : 100;
+}
+
+TFileTime TimeAt(const TFileSpot& spot, QStringView written, bool countsMs = false)
+{
+    if (!written.contains(u':'))
+        return { spot, written.toLongLong(), 1, false };
+    return { spot, ReadClock(written, countsMs), double(UnitOfClock(written, countsMs)) };
+}
+
 struct TFileLine : TFileSpot {
     qsizetype Next = 0; // behind its end
 };
@@ -126,11 +141,10 @@ QString ClockLike(QStringView old, int64_t ms, bool countsMs)
     };
     const QStringView before = old.first(fields.back().At).trimmed();
     if (before.endsWith(u',') || before.endsWith(u'.')) {
-        const qsizetype digits = fields.back().Size;
-        const auto unit = int64_t(digits >= 3 || countsMs ? 1 : std::pow(10, 3 - digits));
+        const int64_t unit = UnitOfClock(old, countsMs);
         ms = (ms + unit / 2) / unit * unit;
         int64_t fraction = ms % 1000 / unit;
-        for (qsizetype i = 3; i < digits && !countsMs; i++)
+        for (qsizetype i = 3; i < fields.back().Size && !countsMs; i++)
             fraction *= 10;
         put(fraction);
     }
@@ -141,6 +155,12 @@ QString ClockLike(QStringView old, int64_t ms, bool countsMs)
     }
     put(rest);
     return clock.remove(u'-');
+}
+
+double TFilePlaces::Unit() const
+{
+    const auto finest = std::ranges::min_element(Times, {}, &TFileTime::Unit);
+    return finest == Times.end() ? 1 : finest->Unit;
 }
 
 QStringView PartOf(QStringView raw, const TFileSpot& spot) { return raw.sliced(spot.At, spot.Size); }
@@ -162,16 +182,19 @@ TFilePlaces FindCues(QStringView raw, bool isWebVtt)
         const QStringView line = PartOf(raw, lines[i]);
         const auto match = line.contains(u"-->") ? times.match(line.toString()) : QRegularExpressionMatch();
         if (match.hasMatch()) {
-            const int caption = int(timeLines.size());
             for (const int group : { 1, 2 })
-                places.Times.push_back({ { lines[i].At + match.capturedStart(group), match.capturedLength(group) },
-                    ReadClock(match.capturedView(group), true), 0, caption, group == 2 });
+                places.Times.push_back(TimeAt({ lines[i].At + match.capturedStart(group), match.capturedLength(group) },
+                    match.capturedView(group), true));
             timeLines.push_back(i);
-            places.Captions.push_back({ .Start = int(places.Times.size()) - 2, .End = int(places.Times.size()) - 1 });
+            const qsizetype behind = match.capturedEnd();
+            places.Captions.push_back({ .Settings = { lines[i].At + behind, line.size() - behind },
+                .Start = int(places.Times.size()) - 2,
+                .End = int(places.Times.size()) - 1,
+                .Number = int(i) + 1 });
         } else if (isWebVtt && line.contains(u'<')) {
             for (const auto& part : Matches(inner, line))
-                places.Times.push_back({ { lines[i].At + part.capturedStart(1), part.capturedLength(1) },
-                    ReadClock(part.capturedView(1), true) });
+                places.Times.push_back(TimeAt(
+                    { lines[i].At + part.capturedStart(1), part.capturedLength(1) }, part.capturedView(1), true));
         }
     }
     for (size_t k = 0; k < timeLines.size(); k++) {
@@ -213,10 +236,10 @@ TFilePlaces FindSyncs(QStringView raw)
 {
     TFilePlaces places;
     constexpr auto blind = QRegularExpression::CaseInsensitiveOption;
-    static const QRegularExpression tags(R"(<(SYNC|TIME|SUBTITLE|P|/BODY|/SAMI)\b([^<>]*)>?)", blind),
+    static const QRegularExpression tags(R"(<(SYNC|TIME|SUBTITLE|P|/BODY|/SAMI)(?=[\s/>])([^<>]*)>?)", blind),
         times(R"(\b(START|BEGIN|END|STOP)\s*=\s*["']?\s*(-?\d+(?:[:.]\d+)*))", blind),
         className(R"(\bCLASS\s*=\s*["']?([^\s"'>]+))", blind);
-    int start = -1, end = -1, ofSync = 0;
+    int start = -1, end = -1;
     bool isOpen = false;
     QString lastClass;
     const auto close = [&](qsizetype at) {
@@ -225,54 +248,60 @@ TFilePlaces FindSyncs(QStringView raw)
         TFileCaption& caption = places.Captions.back();
         for (QStringView text; (text = TrimBlanks(raw.sliced(caption.Text.At, at - caption.Text.At))).endsWith(u"-->")
              && text.contains(u"<!--");)
-            at = raw.lastIndexOf(u"<!--", at - 1); // it is no part of the caption
+            at = raw.lastIndexOf(u"<!--", at - 1);                                      // it is no part of the caption
+        const bool hasTime = places.Times[size_t(caption.Start)].At > caption.Whole.At; // which stays for the others
+        const qsizetype own = hasTime ? caption.Text.At : caption.Whole.At;
+        caption.Own = { own, at - own };
         caption.Whole.Size = at - caption.Whole.At;
         caption.Text = Trimmed(raw, { caption.Text.At, at - caption.Text.At });
         isOpen = false;
     };
-    const auto open = [&](qsizetype whole, qsizetype text) {
-        places.Captions.push_back({ { whole, 0 }, { text, 0 }, start, end, lastClass });
-        isOpen = true;
-        ofSync++;
+    // The numbers that the loader gives them.
+    qsizetype counted = 0;
+    int above = 1, brackets = 0, captions = 0;
+    const auto numberAt = [&](qsizetype at) {
+        for (; counted < at; counted++) {
+            if (raw[counted] == u'\n' || raw[counted] == u'\r') {
+                above += std::exchange(brackets, 0);
+                captions = 0;
+            }
+            brackets += raw[counted] == u'<';
+        }
+        return above + captions++;
     };
     for (const auto& tag : Matches(tags, raw)) {
         const QStringView name = tag.capturedView(1);
         const qsizetype at = tag.capturedStart(), behind = tag.capturedEnd();
         if (name.startsWith(u'/')) {
             close(at);
-        } else if (name.compare(u"P", Qt::CaseInsensitive) != 0) {
+            continue;
+        }
+        const int number = numberAt(at);
+        const bool isParagraph = name.compare(u"P", Qt::CaseInsensitive) == 0;
+        if (!isParagraph) {
             close(at);
             start = end = -1;
-            ofSync = 0;
-            const size_t first = places.Times.size();
             for (const auto& match : Matches(times, tag.capturedView(2))) {
-                const QStringView written = match.capturedView(2);
                 const QString attribute = match.captured(1).toUpper();
-                const bool isClock = written.contains(u':'), isEnd = attribute == u"END" || attribute == u"STOP";
-                (isEnd ? end : start) = int(places.Times.size());
-                places.Times.push_back({ { tag.capturedStart(2) + match.capturedStart(2), written.size() },
-                    isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0,
-                    int(places.Captions.size()), isEnd });
+                (attribute == u"END" || attribute == u"STOP" ? end : start) = int(places.Times.size());
+                places.Times.push_back(TimeAt(
+                    { tag.capturedStart(2) + match.capturedStart(2), match.capturedLength(2) }, match.capturedView(2)));
             }
-            if (start >= 0)
-                open(at, behind);
-            for (size_t i = first; start < 0 && i < places.Times.size(); i++)
-                places.Times[i].Caption = -1; // none begins here
-        } else if (start >= 0) {
-            if (const auto match = className.match(tag.captured(2)); match.hasMatch())
-                lastClass = match.captured(1).toUpper();
-            if (isOpen && ofSync == 1
-                && TrimBlanks(raw.sliced(places.Captions.back().Text.At, at - places.Captions.back().Text.At))
-                       .isEmpty()) {
-                places.Captions.back().Text.At = behind;
-                places.Captions.back().Class = lastClass;
-                continue;
-            }
-            if (isOpen && ofSync == 1) // the time stays for those that follow
-                places.Captions.back().Whole.At = places.Captions.back().Text.At;
-            close(at);
-            open(at, behind);
+        } else if (const auto match = className.match(tag.captured(2)); match.hasMatch()) {
+            lastClass = match.captured(1).toUpper();
         }
+        if (start < 0)
+            continue;
+        const qsizetype text = isOpen ? places.Captions.back().Text.At : at;
+        if (!isParagraph || !isOpen || !TrimBlanks(raw.sliced(text, at - text)).isEmpty()) {
+            close(at);
+            places.Captions.push_back({ .Whole = { at, 0 }, .Start = start, .End = end });
+            isOpen = true;
+        }
+        TFileCaption& caption = places.Captions.back();
+        caption.Text.At = behind;
+        caption.Class = lastClass;
+        caption.Number = number;
     }
     close(raw.size());
     return places;
@@ -283,87 +312,96 @@ TFilePlaces FindFrames(QStringView raw, double rate)
     TFilePlaces places;
     static const QRegularExpression ownRate(R"(^\{1\}\{1\}(\d+(?:[.,]\d+)?))"),
         entry(R"(^\s*(?:\{(\d+)\}\{(\d*)\}|\[(\d+)\]\[(\d*)\])(.*)$)");
-    bool isFirst = true;
-    for (const TFileLine& line : LinesOf(raw)) {
-        const QStringView text = PartOf(raw, line);
-        const double own = ownRate.match(text.toString()).captured(1).replace(u',', u'.').toDouble();
-        if (std::exchange(isFirst, false) && own >= 1) {
+    const std::vector<TFileLine> lines = LinesOf(raw);
+    for (size_t i = 0; i < lines.size(); i++) {
+        const TFileLine& line = lines[i];
+        const QString text = PartOf(raw, line).toString();
+        if (const double own = ownRate.match(text).captured(1).replace(u',', u'.').toDouble(); i == 0 && own >= 1) {
             rate = own;
             continue;
         }
-        const auto match = entry.match(text.toString());
+        const auto match = entry.match(text);
         if (!match.hasMatch())
             continue;
         const int first = match.capturedLength(1) > 0 ? 1 : 3;
         const double unit = first == 1 ? 1000 / (rate >= 1 ? rate : 25) : 100;
-        TFileCaption caption { { line.At, line.Next - line.At },
-            { line.At + match.capturedStart(5), match.capturedLength(5) } };
+        TFileCaption caption { .Whole = { line.At, line.Next - line.At },
+            .Text = { line.At + match.capturedStart(5), match.capturedLength(5) },
+            .Number = int(i) + 1 };
         for (const int group : { first, first + 1 }) {
             if (match.capturedLength(group) == 0)
                 continue;
             (group == first ? caption.Start : caption.End) = int(places.Times.size());
             places.Times.push_back({ { line.At + match.capturedStart(group), match.capturedLength(group) },
-                std::llrint(match.capturedView(group).toDouble() * unit), unit, int(places.Captions.size()),
-                group != first });
+                std::llrint(match.capturedView(group).toDouble() * unit), unit, false });
         }
         places.Captions.push_back(caption);
     }
     return places;
 }
 
-static void AddLyric(QStringView raw, const TFileLine& line, int start, TFilePlaces& places)
-{
-    TFileTime& time = places.Times[size_t(start)];
-    const qsizetype text = time.At + time.Size + 1;
-    if (TrimBlanks(raw.sliced(line.At, time.At - line.At)) != u"[")
-        return;
-    time.Caption = int(places.Captions.size());
-    places.Captions.push_back(
-        { { line.At, line.Next - line.At }, Trimmed(raw, { text, line.At + line.Size - text }), start });
-}
-
-static void AddTimes(const QRegularExpressionMatch& match, const TFileLine& line, int textGroup, TFilePlaces& places)
-{
-    for (int group = 1; group <= match.lastCapturedIndex(); group++) {
-        const QStringView written = match.capturedView(group);
-        const bool isClock = written.contains(u':');
-        if (group != textGroup)
-            places.Times.push_back({ { line.At + match.capturedStart(group), written.size() },
-                isClock ? ReadClock(written, false) : written.toLongLong(), isClock ? 0.0 : 1.0 });
-    }
-}
-
+// Rows that begin at the same time are read as one line, but for empty ones and one that says the same again.
 TFilePlaces FindLyrics(QStringView raw)
 {
     static const QRegularExpression time(R"([\[<](\d+:\d+(?:\.\d+)?)[\]>])");
+    struct TRows {
+        int Number = 0, Count = 0;
+        QStringView First {};
+    };
+    QHash<int64_t, TRows> rowsAt;
     TFilePlaces places;
+    int above = 1; // as the reader counts
     for (const TFileLine& line : LinesOf(raw)) {
+        const QStringView row = PartOf(raw, line);
         const size_t first = places.Times.size();
-        for (const auto& match : Matches(time, PartOf(raw, line)))
-            AddTimes(match, line, 0, places);
-        if (places.Times.size() == first + 1)
-            AddLyric(raw, line, int(first), places);
+        size_t starts = first; // those before its words
+        qsizetype text = 0;
+        for (const auto& match : Matches(time, row)) {
+            const qsizetype at = match.capturedStart();
+            if (starts == places.Times.size() && row[at] == u'[' && TrimBlanks(row.sliced(text, at - text)).isEmpty()) {
+                starts++;
+                text = match.capturedEnd();
+            }
+            places.Times.push_back(
+                TimeAt({ line.At + match.capturedStart(1), match.capturedLength(1) }, match.capturedView(1)));
+        }
+        const TFileSpot words = Trimmed(raw, { line.At + text, line.Size - text });
+        for (size_t i = first; i < starts; i++) {
+            TRows& rows = rowsAt[places.Times[i].Ms];
+            if (rows.Number == 0)
+                rows.Number = above + int(i - first);
+            const bool isAgain = rows.Count == 1 && PartOf(raw, words) == rows.First;
+            if (rows.Count == 0)
+                rows.First = PartOf(raw, words);
+            const int number = isAgain ? 0 : rows.Count;
+            rows.Count += words.Size > 0 && !isAgain;
+            if (starts == places.Times.size())
+                places.Captions.push_back({ .Whole = { line.At, line.Next - line.At },
+                    .Text = words,
+                    .Start = int(i),
+                    .Number = rows.Number,
+                    .Row = number,
+                    .Own = { places.Times[i].At - 1, places.Times[i].Size + 2 } });
+        }
+        above += int(row.count(u':'));
+    }
+    for (TFileCaption& caption : places.Captions) {
+        const TRows& rows = rowsAt[places.Times[size_t(caption.Start)].Ms];
+        caption.IsLastRow = caption.Row + 1 >= rows.Count;
+        if (caption.Text.Size == 0 && rows.Count > 0)
+            caption.Number = 0;
     }
     return places;
 }
 
-TFilePlaces FindInLines(QStringView raw, const QRegularExpression& expression)
+TFilePlaces FindTimes(QStringView raw, const QRegularExpression& lineWithTimes)
 {
-    const int textGroup = int(expression.namedCaptureGroups().indexOf("text"));
     TFilePlaces places;
     for (const TFileLine& line : LinesOf(raw)) {
-        const auto match = expression.match(PartOf(raw, line).toString());
-        const size_t first = places.Times.size();
-        AddTimes(match, line, textGroup, places);
-        if (!match.hasMatch() || textGroup < 0)
-            continue;
-        for (size_t i = first; i < places.Times.size(); i++) {
-            places.Times[i].Caption = int(places.Captions.size());
-            places.Times[i].IsEnd = i > first;
-        }
-        places.Captions.push_back({ { line.At, line.Next - line.At },
-            { line.At + match.capturedStart(textGroup), match.capturedLength(textGroup) }, int(first),
-            places.Times.size() > first + 1 ? int(first) + 1 : -1 });
+        const auto match = lineWithTimes.match(PartOf(raw, line).toString());
+        for (int group = 1; group <= match.lastCapturedIndex(); group++)
+            places.Times.push_back(TimeAt(
+                { line.At + match.capturedStart(group), match.capturedLength(group) }, match.capturedView(group)));
     }
     return places;
 }

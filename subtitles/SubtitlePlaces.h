@@ -21,20 +21,29 @@ struct TFileSpot {
 
 struct TFileTime : TFileSpot {
     int64_t Ms = 0;
-    double Unit = 0;  // ms; 0: it is a clock
-    int Caption = -1; // whose start or end it is
-    bool IsEnd = false;
+    double Unit = 1; // ms, in which it counts
+    bool IsClock = true;
 };
 
 struct TFileCaption {
     TFileSpot Whole {}, Text {};
+    TFileSpot Settings {};    // behind its times; in WebVTT they say where it stands
     int Start = -1, End = -1; // among the times
     QString Class {};         // of SAMI
+    int Number = 0;           // see TCaptionLine::Caption; 0: it isn't read
+    int Row = 0;              // which one of a line of lyrics
+    bool IsLastRow = true;
+    TFileSpot Own {}; // what goes where something else stays that it shares a time or words with
+
+    // In SAMI several languages may have one time, and in lyrics several times the same words. They follow each other.
+    bool Shares(const TFileCaption& other) const { return Start == other.Start || Whole.At == other.Whole.At; }
 };
 
 struct TFilePlaces {
     std::vector<TFileTime> Times;
     std::vector<TFileCaption> Captions; // of the formats whose lines can be changed
+
+    double Unit() const; // ms, in which the file counts
 };
 
 // "<SYNC Start=1000 End=2000><P Class=KRCC>text": several paragraphs may share a time.
@@ -45,8 +54,8 @@ TFilePlaces FindCues(QStringView raw, bool isWebVtt);
 TFilePlaces FindFrames(QStringView raw, double rate);
 // "[01:30.50]text". A line with several times, or with one for each word, is no caption that can be changed.
 TFilePlaces FindLyrics(QStringView raw);
-// Of any format with a line for each caption: what a group captures is a time, and "(?<text>.*)" what can be changed.
-TFilePlaces FindInLines(QStringView raw, const QRegularExpression& expression);
+// The times of any other format: all that the groups capture.
+TFilePlaces FindTimes(QStringView raw, const QRegularExpression& lineWithTimes);
 
 QStringView PartOf(QStringView raw, const TFileSpot& spot);
 

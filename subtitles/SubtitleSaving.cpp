@@ -180,7 +180,8 @@ QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, 
     return misleads ? TextAsFile(text, "\xEF\xBB\xBF") : bytes;
 }
 
-void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift)
+void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift,
+    const std::optional<TCaptionNumbers>& captions)
 {
     if (document.FileName != fileName) {
         document.FileName = fileName;
@@ -190,8 +191,12 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
     for (TCaptionClassList& list : document.Classes) {
         const int64_t by = int64_t(std::exchange(list.Offset, 0)) + shift;
         for (TCaptionLine& line : list.Lines) {
-            if (line.Start < LyricsSyncBase)
-                line.Start = ScaledTime(std::max<int64_t>(line.Start + by, document.FileOffset), 1);
+            if (line.Start >= LyricsSyncBase)
+                continue;
+            const int64_t start = line.Start + by;
+            line.Start = ScaledTime(std::max<int64_t>(start, document.FileOffset), 1);
+            if (line.Duration > 0)
+                line.Duration = int(std::max<int64_t>(1, start + line.Duration - line.Start));
         }
         if (document.Script)
             document.Script->ShiftTimes(by);
@@ -201,6 +206,7 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
     if (!document.Script) // it is read from its file when it is needed
         document.Source = DecodeSubtitleText(bytes, document.CodePage);
+    document.Moved = captions.value_or(TCaptionNumbers());
     document.CountsPictures &= FormatOf(document.Source).CountsPictures != nullptr;
 }
 
@@ -219,7 +225,7 @@ QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
     return sami + TagsBetween(style, {});
 }
 
-QString SubtitleAsSami(const TSubtitleTrack& document, int shift)
+QString SubtitleAsSami(const TSubtitleTrack& document, int shift, bool isDraft)
 {
     QStringList lines { SamiHead(document) };
     for (auto list = document.Classes.rbegin(); list != document.Classes.rend(); ++list) {
@@ -228,7 +234,8 @@ QString SubtitleAsSami(const TSubtitleTrack& document, int shift)
             const int64_t start = int64_t(line.Start) + shift + list->Offset;
             const QString end =
                 line.Duration >= 1 ? " End=" + QString::number(InFile(start + line.Duration)) : QString();
-            lines << "<SYNC Start=" + QString::number(InFile(start)) + end + paragraph;
+            const QString caption = isDraft ? " Caption=" + QString::number(document.CaptionInSource(line)) : QString();
+            lines << "<SYNC Start=" + QString::number(InFile(start)) + caption + end + paragraph;
             if (IsBlank(line))
                 lines.back() += "&nbsp;";
             else

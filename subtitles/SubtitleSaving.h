@@ -13,16 +13,17 @@ enum class TSubtitleText { AsRead, Rebuilt };
 QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, int shift, TSubtitleText text);
 bool HoldsAll(TSubtitleFormat format, const TSubtitleTrack& document); // false: a file of that kind lacks something
 
-// After that: the file's times are the document's own.
-void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift);
+// After that: the file's times are the document's own. Its captions are found by a worker: see ReadingBack.h.
+void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift,
+    const std::optional<TCaptionNumbers>& captions);
 
 // As TSubtitleTrack::Encoding names it; in UTF-8, where that lacks a letter.
 QByteArray TextAsFile(const QString& text, const QByteArray& encoding);
 
 // From the lines alone.
-QString SubtitleAsSami(const TSubtitleTrack& document, int shift);
-QString SubtitleAsSubRip(const TSubtitleTrack& document, int shift); // the current class
-QString SubtitleAsTextList(const TSubtitleTrack& document);          // that one too: "00:01:05  The words"
+QString SubtitleAsSami(const TSubtitleTrack& document, int shift, bool isDraft = false); // to be gone on with
+QString SubtitleAsSubRip(const TSubtitleTrack& document, int shift);                     // the current class
+QString SubtitleAsTextList(const TSubtitleTrack& document); // that one too: "00:01:05  The words"
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles);
 QString CaptionLineToSubRip(const QString& text, const TCaptionStyleList& styles);

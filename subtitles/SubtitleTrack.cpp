@@ -27,6 +27,7 @@ void TSubtitleTrack::Clear()
     Source.clear();
     Encoding.clear();
     State = SavedState = 0;
+    Moved.reset();
     Classes.clear();
     VobSub = {};
     Packed.reset();

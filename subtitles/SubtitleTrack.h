@@ -13,6 +13,7 @@
 #include "subtitles/VobSubTrack.h"
 
 #include <QByteArray>
+#include <QHash>
 #include <QString>
 #include <QStringList>
 
@@ -40,6 +41,8 @@ struct TCaptionLine {
 
     bool operator==(const TCaptionLine&) const = default;
 };
+
+using TCaptionNumbers = QHash<int, int>; // the captions of a text by those of another: see TCaptionLine
 
 struct TCaptionClassList {
     QString Name;                       // "KRCC"
@@ -72,6 +75,7 @@ struct TSubtitleLoading {
     bool RemoveEmpty = true;              // classes that got no line
     QString ClassName = {};               // not empty: every line goes into this class
     double FrameRate = SubtitleFrameRate; // by which pictures are counted
+    bool IsDraft = false;                 // it names the captions that its lines are from: see SubtitleAsSami
 
     static constexpr int64_t AllPictures = 128 << 20; // bytes that a disc's pictures take in all tracks of an item
     int64_t PictureRoom = AllPictures;                // a SUB file that takes more isn't read
@@ -163,6 +167,7 @@ public:
     bool NamesClasses = false;             // the file does; else a class stands for all of it
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
     QString Source;                        // the text of that file; empty: it has none, or the lines of several
+    std::optional<TCaptionNumbers> Moved;  // when it was saved: its captions by those that lines were read from
     bool SourceBreaksLines = true;         // it was read so
     QByteArray Encoding;                   // of that file: its byte-order mark, else the name of its code page
     QString HeaderText;                    // of a stream inside the media
@@ -177,6 +182,8 @@ public:
     int SavedState = 0; // 0: as they were read
     bool IsChanged() const { return State != SavedState; }
     void HasChanged() { State = ++lastState; }
+
+    int CaptionInSource(const TCaptionLine& line) const { return Moved ? Moved->value(line.Caption) : line.Caption; }
 
 private:
     void ReadStyleBlock();

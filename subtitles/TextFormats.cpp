@@ -7,7 +7,7 @@ namespace {
 template <const char* line> TFilePlaces FindLines(QStringView raw, double)
 {
     static const QRegularExpression expression(line);
-    return FindInLines(raw, expression);
+    return FindTimes(raw, expression);
 }
 
 constexpr char scriptTimes[] =
@@ -16,9 +16,12 @@ constexpr char scriptTimes[] =
                timeCodes[] = R"(^\s*\{(\d+:\d+:\d+)\}\{(\d+:\d+:\d+)\})", setTimes[] = R"(^;Set\.Time\.Start=(\d+))",
                tmPlayerTimes[] = R"(^\s*(\d+:\d+:\d+):)";
 
-QString SubRipWords(const TCaptionLine& line) { return CaptionLineToSubRip(line.Text, line.Styles); }
+QString SubRipWords(const TCaptionLine& line, const QString& = {})
+{
+    return CaptionLineToSubRip(line.Text, line.Styles);
+}
 
-QString WebVttWords(const TCaptionLine& line) // its place stands beside the times
+QString WebVttWords(const TCaptionLine& line, const QString&) // its place stands beside the times
 {
     static const QRegularExpression place("^\\{\\\\an\\d\\}");
     return SubRipWords(line).remove(place);
@@ -29,15 +32,14 @@ QString Cue(const TNewCaption& caption, const QString& clocks)
     return clocks + caption.Settings + caption.LineEnd + caption.Words + caption.LineEnd + caption.LineEnd;
 }
 
-QString Clocks(const TNewCaption& caption) { return SubRipClock(caption.Start) + " --> " + SubRipClock(caption.End); }
+QString Clocks(const TNewCaption& caption) { return SubRipClock(caption.Start) + " --> " + SubRipClock(*caption.End); }
 
 // They are tried in this order, and the first that finds its format wins. What none of them knows is the last.
 constexpr TTextFormat formats[] = {
     { .ToSami = ConvertSsfToSami, .FindPlaces = [](QStringView, double) { return TFilePlaces(); } },
     { .ToSami = [](TTextLines source, const QString& name) { return ConvertSsaToSami(source, name); },
-        .FindPlaces = FindLines<scriptTimes>,
-        .CountsHundredths = true },
-    { .ToSami = ConvertSubViewerToSami, .FindPlaces = FindLines<subViewerTimes>, .CountsHundredths = true },
+        .FindPlaces = FindLines<scriptTimes> },
+    { .ToSami = ConvertSubViewerToSami, .FindPlaces = FindLines<subViewerTimes> },
     { .ToSami = ConvertWebVttToSami,
         .FindPlaces = [](QStringView raw, double) { return FindCues(raw, true); },
         .Words = WebVttWords,
@@ -58,27 +60,30 @@ constexpr TTextFormat formats[] = {
     { .ToSami = ConvertSetTimeToSami, .FindPlaces = FindLines<setTimes> },
     { .ToSami = ConvertMicroDvdToSami,
         .FindPlaces = FindFrames,
-        .Words = [](const TCaptionLine& line) { return QString(line.Text).replace(u'\r', u'|'); },
+        .Words = [](const TCaptionLine& line, const QString&) { return QString(line.Text).replace(u'\r', u'|'); },
+        .Caption =
+            [](const TNewCaption& caption) {
+                return u'{' + caption.Clock + "}{" + caption.EndClock + u'}' + caption.Words + caption.LineEnd;
+            },
         .CountsPictures = CountsPicturesOfFilm },
     { .ToSami = ConvertTmPlayerToSami, .FindPlaces = FindLines<tmPlayerTimes> },
     { .ToSami = ConvertLrcToSami,
         .FindPlaces = [](QStringView raw, double) { return FindLyrics(raw); },
-        .Words = [](const TCaptionLine& line) { return line.Text; },
+        .Words = // each row, such as its translation, is a caption of its own
+        [](const TCaptionLine& line, const QString& clock) {
+            return QString(line.Text).replace(u'\r', "\r\n[" + clock + u']');
+        },
         .Caption =
-            [](const TNewCaption& caption) {
-                return u'[' + ClockLike(caption.Clock, caption.Start, false) + u']' + caption.Words + caption.LineEnd;
-            },
-        .Blank = "",
-        .EndsOnlyByBlanks = true,
-        .HasRowsApart = true,
-        .CountsHundredths = true },
+            [](const TNewCaption& caption) { return u'[' + caption.Clock + u']' + caption.Words + caption.LineEnd; },
+        .Blank = "" },
     { .ToSami = [](TTextLines, const QString&) { return TSamiLines(); }, // it is that already
         .FindPlaces = [](QStringView raw, double) { return FindSyncs(raw); },
-        .Words = [](const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles); },
+        .Words = [](const TCaptionLine& line, const QString&) { return CaptionLineToSami(line.Text, line.Styles); },
         .Caption =
             [](const TNewCaption& caption) {
-                return QString("<SYNC Start=%1><P Class=%2>").arg(caption.Start).arg(caption.Class) + caption.LineEnd
-                    + caption.Words + caption.LineEnd;
+                const QString end = caption.End ? " End=" + QString::number(*caption.End) : QString();
+                return "<SYNC Start=" + QString::number(caption.Start) + end + "><P Class=" + caption.Class + '>'
+                    + caption.LineEnd + caption.Words + caption.LineEnd;
             },
         .Blank = "&nbsp;",
         .HasClasses = true,

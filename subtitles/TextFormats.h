@@ -7,11 +7,12 @@
 #include "subtitles/SubtitleSaving.h"
 
 struct TNewCaption {
-    int64_t Start = 0, End = 0; // ms
-    size_t Number = 1;          // so many are in the file
+    int64_t Start = 0; // ms
+    std::optional<int64_t> End {};
+    size_t Number = 1; // so many are in the file
     QString Class, Words;
-    QString Settings;  // what stands behind its times
-    QStringView Clock; // of another caption, as it is written
+    QString Settings;        // what stands behind its times
+    QString Clock, EndClock; // its times, written as the file writes others
     QString LineEnd;
 };
 
@@ -20,17 +21,14 @@ struct TTextFormat {
     TFilePlaces (*FindPlaces)(QStringView raw, double frameRate);      // where its times and captions stand
 
     // Null: its lines can't be changed, or none can be added.
-    QString (*Words)(const TCaptionLine& line) = nullptr;
+    QString (*Words)(const TCaptionLine& line, const QString& clock) = nullptr;
     QString (*Caption)(const TNewCaption& caption) = nullptr;
 
     const char* Blank = nullptr; // the words of a caption that is there to end the one before; null: it has none
-    bool EndsOnlyByBlanks = false;
-    bool HasCues = false;          // as SubRip has them, with an empty line between and settings behind the times
-    bool HasPlaceInCue = false;    // these settings say where the caption stands
-    bool HidesBraces = false;      // what stands in them is a code
-    bool HasClasses = false;       // there may be several languages
-    bool HasRowsApart = false;     // each row of a line, such as its translation, is a caption of its own
-    bool CountsHundredths = false; // of a second; other clocks say what is seen
+    bool HasCues = false;        // as SubRip has them, with an empty line between and settings behind the times
+    bool HasPlaceInCue = false;  // these settings say where the caption stands
+    bool HidesBraces = false;    // what stands in them is a code
+    bool HasClasses = false;     // there may be several languages
     bool (*CountsPictures)(TTextLines source) = nullptr; // of the film, and not by a rate of its own
     TSubtitleFormat Written = TSubtitleFormat::ReadOnly; // a new file may have this format too
 };

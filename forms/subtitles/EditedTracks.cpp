@@ -15,9 +15,11 @@
 #include "platform/window/WindowManager.h"
 #include "playlist/PlayList.h"
 #include "subtitles/LineEditing.h"
+#include "subtitles/ReadingBack.h"
 
 #include <QApplication>
 #include <QCryptographicHash>
+#include <QMultiHash>
 
 namespace {
 
@@ -49,6 +51,23 @@ QString DraftOf(const QString& id) { return UserFolder() + "EditedSubtitles/" + 
 bool CanBeSaved(const TSubtitleTrack& track) { return track.Kind != TSubtitleTrack::Pictures; }
 
 } // namespace
+
+// A draft of version 1.1.0 doesn't say which captions its lines are from. Most begin where they did.
+static void FindCaptions(TSubtitleTrack& draft)
+{
+    std::recursive_mutex own;
+    TSubtitleTrack file(own);
+    ReadAs(draft, draft.Source, file);
+    QMultiHash<std::pair<QString, int>, int> captions; // the latest comes first
+    for (const TCaptionClassList& list : file.Classes) {
+        for (size_t i = list.Lines.size(); i-- > 0;)
+            captions.insert({ list.Name, list.Lines[i].Start }, list.Lines[i].Caption);
+    }
+    for (TCaptionClassList& list : draft.Classes) {
+        for (TCaptionLine& line : list.Lines)
+            line.Caption = captions.take({ list.Name, line.Start });
+    }
+}
 
 struct TEditedTracks::TKeeper {
     int Last = 0; // interface thread only
@@ -173,8 +192,7 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteBool("Asked", edited.Asked == edited.Kept);
     InOrder(edited.Id, [copy, name = DraftOf(edited.Id), &problem = keeper->Problem] {
         MakeFolders(FolderOfFile(name));
-        copy->Encoding = "UTF-8";
-        if (!WriteFile(name, SubtitleFile(*copy, TSubtitleFormat::Sami, 0, TSubtitleText::Rebuilt)))
+        if (!WriteFile(name, TextAsFile(SubtitleAsSami(*copy, 0, true), "\xEF\xBB\xBF")))
             problem = CaptionSaveFailed.With(name, qt_error_string());
     });
 }
@@ -194,14 +212,19 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
     const auto track = NewSubtitleDocument(*player.Settings);
     const auto isOutdated = std::make_shared<bool>();
     const QString file = key.ReadString("File"); // no path: it is no file of its own
-    const auto read = [track, isOutdated, name = DraftOf(id), file,
+    const double rate = key.ReadBool("CountsPictures") ? key.ReadFloat("FrameRate") : SubtitleFrameRate.load();
+    const auto read = [track, isOutdated, rate, name = DraftOf(id), file,
                           source = file.startsWith(u'/') ? key.ReadBinaryData("Source") : QByteArray()] {
         if (const auto bytes = ReadFile(name))
-            track->LoadFromText(DecodeSubtitleText(*bytes, {}), name);
+            track->LoadFromText(DecodeSubtitleText(*bytes, {}), name, { .FrameRate = rate, .IsDraft = true });
         const auto bytes = source.isEmpty() ? std::nullopt : ReadFile(file);
         const QString text = bytes ? DecodeSubtitleText(*bytes, track->CodePage) : QString();
         *isOutdated = SumOf(text) != source; // another program has changed it
         track->Source = *isOutdated ? QString() : text;
+        const auto hasCaption = [](const TCaptionLine& line) { return line.Caption > 0; };
+        if (std::ranges::none_of(
+                track->Classes, [&](const auto& list) { return std::ranges::any_of(list.Lines, hasCaption); }))
+            FindCaptions(*track);
     };
     player.PlayList->InBackground(read, [=, this] {
         if (track->Classes.empty() || OpenFilm(player) != film)
@@ -209,8 +232,6 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
         track->FileName = file;
         track->Encoding = key.ReadBinaryData("Encoding");
         track->CountsPictures = key.ReadBool("CountsPictures");
-        if (track->CountsPictures)
-            track->FrameRate = key.ReadFloat("FrameRate");
         track->IsPart = key.ReadBool("IsPart");
         track->IsTyped = key.ReadBool("IsTyped");
         track->HasChanged();

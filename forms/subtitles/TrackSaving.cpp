@@ -12,6 +12,7 @@
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
 #include "subtitles/LineEditing.h"
+#include "subtitles/ReadingBack.h"
 #include "subtitles/SubtitlePatching.h"
 #include "widgets/MessageForm.h"
 
@@ -115,34 +116,36 @@ void TTrackSaving::IntoItsFile() const
     if (file.isEmpty() || content->Kind == TSubtitleTrack::Pictures || (content->Source.isEmpty() && !content->Script))
         return AskForName(TSubtitleText::AsRead);
     struct TFound {
-        bool IsOther = false; // another program has written it
-        std::optional<QByteArray> Changed {};
+        std::optional<QString> Text {}; // of the file, where the lines were read from another
+        std::optional<TWritten> Changed {};
     };
     const auto found = std::make_shared<TFound>();
-    const auto change = [found, name = file, content = content, shift = shift - content->FileOffset,
-                            known = track->Source] {
+    const auto change = [found, name = file, content = content, shift = shift - content->FileOffset] {
         auto bytes = ReadFile(name);
         content->ReadScriptAsText();
         if (!content->Script) {
             const QString text = bytes ? DecodeSubtitleText(*bytes, content->CodePage) : content->Source;
-            found->IsOther = text != content->Source && text != known;
+            if (text != content->Source)
+                found->Text = text;
             if (!bytes || text != content->Source)
                 bytes = TextAsFile(content->Source, content->Encoding);
         }
-        found->Changed = bytes ? PatchedSubtitles(*content, *bytes, shift) : std::nullopt;
+        if (const auto changed = bytes ? PatchedSubtitles(*content, *bytes, shift) : std::nullopt)
+            found->Changed = { *changed, CaptionsIn(*content, *changed, shift) };
     };
     player.PlayList->InBackground(change, [saving = *this, found] {
         if (!found->Changed)
             return saving.AskForName(TSubtitleText::AsRead);
-        const auto write = [saving, bytes = *found->Changed] {
+        const auto write = [saving, written = *found->Changed] {
             WriteInBackground(
-                saving.player, saving.file, [=] { return WriteBytes(saving.file, bytes); },
+                saving.player, saving.file, [=] { return WriteBytes(saving.file, written.Bytes); },
                 [=] {
-                    saving.HasWritten(saving.file, bytes);
+                    saving.HasWritten(saving.file, written);
                     saving.Then();
                 });
         };
-        found->IsOther ? WideAsk(qApp, changedQuestion.With(saving.file), write) : write();
+        const bool isOther = found->Text && *found->Text != saving.track->Source; // of another program
+        isOther ? WideAsk(qApp, changedQuestion.With(saving.file), write) : write();
     });
 }
 
@@ -211,26 +214,27 @@ void TTrackSaving::CopyUnderFilmsName() const
 
 void TTrackSaving::Write(const QString& name, TSubtitleText text) const
 {
-    const auto bytes = std::make_shared<QByteArray>();
+    const auto written = std::make_shared<TWritten>();
     const int origin = name == file ? content->FileOffset : 0; // of a later part's own file
-    const auto write = [name, text, bytes, isOwn = name == file, content = content, shift = shift - origin] {
+    const auto write = [name, text, written, isOwn = name == file, content = content, shift = shift - origin] {
         if (isOwn && content->Source.contains(QChar::ReplacementCharacter))
             return isLossy.Text();
         content->ReadScriptAsText();
-        *bytes = SubtitleFile(*content, FormatOfName(name), shift, text);
-        return WriteBytes(name, *bytes);
+        written->Bytes = SubtitleFile(*content, FormatOfName(name), shift, text);
+        written->Captions = CaptionsIn(*content, written->Bytes, shift);
+        return WriteBytes(name, written->Bytes);
     };
-    WriteInBackground(player, name, write, [saving = *this, name, bytes] {
+    WriteInBackground(player, name, write, [saving = *this, name, written] {
         if (saving.content->IsPart)
             saving.player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
         if (HoldsAll(FormatOfName(name), *saving.content))
-            saving.HasWritten(name, *bytes);
+            saving.HasWritten(name, *written);
         saving.Then();
     });
 }
 
 // Other tracks stay where they are seen.
-void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) const
+void TTrackSaving::HasWritten(const QString& name, const TWritten& written) const
 {
     const bool isOther = name != file;
     bool isShown = false;
@@ -246,7 +250,7 @@ void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) cons
                 list.Offset += isShown && other != track ? shift : 0;
         }
         set.SyncOffset -= isShown ? shift : 0;
-        TakeWritten(*track, name, bytes, shift);
+        TakeWritten(*track, name, written.Bytes, shift, written.Captions);
     });
     if (isOther && track.get() == player.Subtitles->GetSubtitleTrack())
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);

@@ -22,8 +22,13 @@ public:
     std::function<void()> Then = [] {}; // once the track is written, to whatever file
 
 private:
+    struct TWritten {
+        QByteArray Bytes;
+        std::optional<TCaptionNumbers> Captions; // its lines' in it
+    };
+
     void Write(const QString& name, TSubtitleText text) const;
-    void HasWritten(const QString& name, const QByteArray& bytes) const;
+    void HasWritten(const QString& name, const TWritten& written) const;
 
     TPlayer& player;
     std::shared_ptr<TSubtitleTrack> track;

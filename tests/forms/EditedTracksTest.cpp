@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QDir>
 #include <QPushButton>
+#include <QRegularExpression>
 
 namespace {
 
@@ -33,7 +34,7 @@ class EditedTracks : public FreshMachine { };
 TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
 {
     const QString film = Film("edited/film.mkv", 30), other = Film("edited/other.mkv", 30),
-                  file = Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+                  file = Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000 X1:5\nold\n");
     Bench bench;
     std::optional<TEditedTracks> edited { bench.Player };
     const auto says = [&](const QString& text) {
@@ -64,8 +65,8 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     ASSERT_TRUE(opens(other));
     ASSERT_TRUE(ButtonOfQuestion("&Yes"));
     ButtonOfQuestion("&Yes")->click();
-    EXPECT_TRUE(
-        bench.Until([&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500\n<i>new</i>\n"); }));
+    EXPECT_TRUE(bench.Until(
+        [&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500 X1:5\n<i>new</i>\n"); }));
     EXPECT_TRUE(bench.Until([&] { return bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty(); }));
     ASSERT_TRUE(opens(film) && says("new"));
     ASSERT_TRUE(opens(other));
@@ -99,7 +100,7 @@ TEST_F(EditedTracks, ShowInPlaceOfTheLyricsInASongsTag)
 
 TEST_F(EditedTracks, CountPicturesAsBeforeWhenTheyComeBack)
 {
-    const QByteArray text = "{10}{50}old\n{100}{150}b\n";
+    const QByteArray text = "{10}{50}{y:i}old\n{100}{150}b\n";
     const QString film = Film("counted/film.mkv", 30), file = Text("counted/film.sub", text);
     Bench bench;
     std::optional<TEditedTracks> edited { bench.Player };
@@ -111,10 +112,15 @@ TEST_F(EditedTracks, CountPicturesAsBeforeWhenTheyComeBack)
     SubtitleFrameRate = 10; // as if the film didn't say its own
     bench.Subtitles->LoadSubtitleFile(file);
     ASSERT_TRUE(bench.Until([&] { return says("old"); }));
-    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "<i>new</i>", true); });
     bench.Opening->CloseMedia();
     ASSERT_TRUE(TOpening::AllGone(60 * second));
     edited.reset();
+    const QDir drafts(UserFolder() + "EditedSubtitles");
+    const QString draft = drafts.filePath(drafts.entryList(QDir::Files).value(0)); // as version 1.1.0 wrote it
+    const QString lines = ReadFile(draft).value_or("");
+    ASSERT_TRUE(lines.contains(" Caption="));
+    ASSERT_TRUE(WriteFile(draft, QString(lines).remove(QRegularExpression(" Caption=\\d+")).toUtf8()));
     edited.emplace(bench.Player);
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));

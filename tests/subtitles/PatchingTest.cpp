@@ -456,7 +456,8 @@ TEST(Patching, AWordIsCorrectedWhateverStandsBesideIt)
         EXPECT_EQ(Shown(Patched(file, 0, replace("old"))), Shown(QByteArray(file).replace("old", "new")));
 
     // One of the two stands for another time as well.
-    EXPECT_EQ(Patched("[00:03.00]Oh\n[00:03.00][00:09.00]Oh\n[00:05.00]b\n", 0, replace("Oh")), "can't be written");
+    EXPECT_EQ(Shown(Patched("[00:03.00]Oh\n[00:03.00][00:09.00]Oh\n[00:05.00]b\n", 0, replace("Oh"))),
+        "[00:03.00]new\n[00:09.00]Oh\n[00:05.00]b\n");
 }
 
 TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
@@ -482,5 +483,41 @@ TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
             "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n[00:25.00]\n" },
     };
     for (const auto& [change, saved] : cases)
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(saved.toUtf8()));
+}
+
+// What is seen after each other, and how long it lasts, however coarse the file's times are.
+TEST(Patching, LinesBeginAndEndInTheFileAsTheyAreSeen)
+{
+    const auto add = [](int start, int duration) {
+        return [=](TSubtitleTrack& track) {
+            auto& lines = track.Classes[0].Lines;
+            const int place = TSubtitleTrack::FindLine(start, lines) + 1;
+            lines.insert(lines.begin() + place,
+                { .Text = "new", .Start = start, .Duration = duration, .Styles = TCaptionStyleList(3) });
+            track.HasChanged();
+        };
+    };
+    const TChange endsEarlier = [](TSubtitleTrack& track) {
+        track.Classes[0].Lines[0].Duration = 1000;
+        track.HasChanged();
+    };
+    const QString sami = "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=5000><P Class=KRCC>b\n";
+    const struct {
+        QString File;
+        TChange Change;
+        QString Saved;
+    } cases[] = {
+        { "[00:01.00]a\n[00:05.00]b\n", add(1001, 0), "[00:01.00]a\n[00:01.01]new\n[00:05.00]b\n" },
+        { "{1}{1}25\n{25}{50}a\n{125}{150}b\n", add(1001, 999), "{1}{1}25\n{25}{50}a\n{26}{50}new\n{125}{150}b\n" },
+        { "[00:01.00]a\n[00:05.00]b\n", endsEarlier, "[00:01.00]a\n[00:02.00]\n[00:05.00]b\n" },
+        { sami, endsEarlier, QString(sami).replace("a\n", "a\n<SYNC Start=2000><P Class=KRCC>\n&nbsp;\n") },
+        { QString(sami).replace("1000", "1000 End=4000"), endsEarlier, QString(sami).replace("1000", "1000 End=2000") },
+        { QString(sami).replace("1000", "1000 End=4000"), add(4500, 3000),
+            QString(sami)
+                .replace("1000", "1000 End=4000")
+                .replace("a\n", "a\n<SYNC Start=4500 End=7500><P Class=KRCC>\nnew\n") },
+    };
+    for (const auto& [file, change, saved] : cases)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(saved.toUtf8()));
 }

@@ -1,4 +1,4 @@
-#include "subtitles/SubtitleSaving.h"
+#include "subtitles/ReadingBack.h"
 
 #include "platform/text/Files.h"
 #include "subtitles/LineEditing.h"
@@ -126,7 +126,7 @@ TEST(Saving, WhatIsSeenIsWhatIsSaved)
 
             // From then on the file's times are the document's, and saving again changes nothing.
             const QByteArray bytes = SubtitleFile(document.Track, format, 250, TSubtitleText::AsRead);
-            TakeWritten(document.Track, "a.smi", bytes, 250);
+            TakeWritten(document.Track, "a.smi", bytes, 250, CaptionsIn(document.Track, bytes, 250));
             document.Track.SavedState = document.Track.State;
             EXPECT_EQ(document.Track.Classes[0].Lines[0].Start, back.Track.Classes[0].Lines[0].Start);
             EXPECT_EQ(SubtitleFile(document.Track, format, 0, TSubtitleText::AsRead), bytes);
@@ -167,4 +167,40 @@ TEST(Saving, TwoLanguagesInOneFileAreReadAsTheyWereWritten)
                                         "Dziękuję, przyjdę później.", "Co się stało z twoją żoną?" }),
         "b.srt", { .Clear = false, .AddSuffix = true });
     EXPECT_EQ(Saved(document.Track, TSubtitleFormat::Sami, 0), SubtitleAsSami(document.Track, 0));
+}
+
+// Lines know the captions that they were read from, and these stand elsewhere in each new file.
+TEST(Saving, WhatIsNotShownStaysThroughSeveralSaves)
+{
+    const QString texts[] = {
+        "1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:03,000 --> 00:00:04,000\n{\\fad(1)}b\n\n3\n00:00:05,000 --> "
+        "00:00:06,000\n{\\fad(2)}c\n\n",
+        "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC><odd>b\n<SYNC Start=5000><P "
+        "Class=KRCC><odd>c\n",
+    };
+    for (const QString& text : texts) {
+        const auto format = text.startsWith(u'<') ? TSubtitleFormat::Sami : TSubtitleFormat::SubRip;
+        TDocument document(text);
+        TSubtitleTrack& track = document.Track;
+        const auto save = [&] {
+            track.HasChanged();
+            const QByteArray bytes = SubtitleFile(track, format, 0, TSubtitleText::AsRead);
+            TakeWritten(track, "a", bytes, 0, CaptionsIn(track, bytes, 0));
+            return QString(bytes);
+        };
+        const auto say = [&](const QString& words, const QString& now) {
+            const auto line = std::ranges::find(track.Classes[0].Lines, words, &TCaptionLine::Text);
+            line->Text = now;
+            line->Styles.resize(size_t(now.size()));
+        };
+        const auto lines = track.Classes[0].Lines;
+        say("a", "other");
+        track.Classes[0].Lines.insert(track.Classes[0].Lines.begin(),
+            { .Text = "new", .Start = 100, .Duration = 500, .Styles = TCaptionStyleList(3) });
+        save();
+        say("b", "word");
+        EXPECT_TRUE(save().contains(format == TSubtitleFormat::Sami ? "<odd>word\n" : "{\\fad(1)}word\n"));
+        track.Classes[0].Lines = lines;
+        EXPECT_EQ(save(), text);
+    }
 }

@@ -1,4 +1,4 @@
-#include "subtitles/ChangedWords.h"
+#include "subtitles/CaptionWords.h"
 
 #include <QRegularExpression>
 
@@ -25,8 +25,12 @@ bool LooksLike(TCaptionStyle a, TCaptionStyle b)
     return a == b;
 }
 
-} // namespace
+struct TChangedWords {
+    TFileSpot Old, New; // in the two texts
+    bool HasOneStyle;   // the new ones look like the first of the old
+};
 
+// By their place. Where words were only added, a neighbour is among them.
 std::vector<TChangedWords> ChangedWords(const TCaptionLine& before, const TCaptionLine& after)
 {
     constexpr size_t mostCompared = 1'000'000;
@@ -82,6 +86,7 @@ std::vector<TChangedWords> ChangedWords(const TCaptionLine& before, const TCapti
     return changes;
 }
 
+// Where each character that a caption shows is written, among its tags and codes. Empty: it isn't written so.
 std::vector<TFileSpot> FindCharacters(const QString& written, QStringView shown)
 {
     static const QRegularExpression pieces(R"(<[^<>]*>|\{[^{}]*\}|&(?:#\d+|[a-z]+);?|\r\n|.)",
@@ -103,4 +108,50 @@ std::vector<TFileSpot> FindCharacters(const QString& written, QStringView shown)
         }
     }
     return qsizetype(spots.size()) == shown.size() ? spots : std::vector<TFileSpot>();
+}
+
+} // namespace
+
+std::optional<QString> TCaptionWords::New(const TCaptionLine& line, const QString& clock)
+{
+    const QString words = format.Words ? format.Words(line, clock).replace("\r\n", lineEnd) : QString();
+    const auto written = words.isEmpty() ? std::nullopt : RawOfText(words, encoding);
+    LackLetters |= !words.isEmpty() && !written;
+    return written;
+}
+
+std::optional<QString> TCaptionWords::Changed(
+    const TCaptionLine& line, const TCaptionLine& before, QStringView written, const QString& clock)
+{
+    if (const auto words = InPlace(line, before, TextOfRaw(written, encoding), clock))
+        return words;
+    static const QRegularExpression voice("^\\s*<v\\b[^<>]*>");
+    const auto words = New(line, clock);
+    return words ? std::optional(voice.match(written.toString()).captured() + *words) : std::nullopt;
+}
+
+std::optional<QString> TCaptionWords::InPlace(
+    const TCaptionLine& line, const TCaptionLine& before, const QString& written, const QString& clock)
+{
+    static const QRegularExpression codes("[<>&{}\\\\]");
+    const std::vector<TFileSpot> spots = FindCharacters(written, before.Text);
+    if (spots.empty())
+        return {};
+    QString words;
+    qsizetype done = 0;
+    for (const TChangedWords& part : ChangedWords(before, line)) {
+        const auto first = spots.begin() + part.Old.At, last = first + std::max<qsizetype>(part.Old.Size, 1) - 1;
+        const QString added = PartOf(line.Text, part.New).toString();
+        const auto isApart = [](const TFileSpot& a, const TFileSpot& b) { return b.At > a.At + a.Size; };
+        if (!part.HasOneStyle || added.contains(codes) || std::adjacent_find(first, last + 1, isApart) != last + 1)
+            return {};
+        const auto kept = RawOfText(written.sliced(done, first->At - done), encoding),
+                   changed = added.isEmpty() ? QString() : New({ .Text = added }, clock);
+        if (!kept || !changed)
+            return {};
+        words += *kept + *changed;
+        done = last->At + last->Size;
+    }
+    const auto rest = RawOfText(written.sliced(done), encoding);
+    return rest ? std::optional(words + *rest) : std::nullopt;
 }
