@@ -136,7 +136,9 @@ void Fill(TLines& lines, int index, TCaptionLine line, std::optional<int64_t> en
     } else if (!end) {
         lines[size_t(index)].IsEmptyRow = true; // no pause of the others
         line.Duration = std::ranges::any_of(lines, [](const auto& other) { return HasEnd(other) && !IsBlank(other); });
-        end = HasEnd(line) || std::ranges::any_of(lines, IsPause) ? int64_t(line.Start) + usualLength : never;
+        end = HasEnd(line)                        ? int64_t(line.Start) + usualLength - 1
+            : std::ranges::any_of(lines, IsPause) ? int64_t(line.Start) + usualLength
+                                                  : never;
     }
     const auto endsIt = [&](const TCaptionLine& next) {
         return next.Start > line.Start && !IsBlank(next) && PlaceOf(next) == PlaceOf(line);

@@ -46,22 +46,23 @@ std::vector<TRun> Difference(const TClasses& before, const TClasses& after)
     return runs;
 }
 
-// False, and nothing done: something has changed since.
-bool TakeBack(TClasses& classes, const std::vector<TRun>& runs)
+// False, and nothing done: something has changed since. A stream may have added lines behind them.
+bool TakeBack(TSubtitleTrack& track, const std::vector<TRun>& runs)
 {
-    TClasses earlier = classes;
+    TClasses earlier = track.Classes;
     for (const TRun& run : runs) {
         const auto list = std::ranges::find(earlier, run.Class, &TCaptionClassList::Name);
         if (list == earlier.end())
             return false;
         std::vector<TCaptionLine>& lines = list->Lines;
         const auto found = run.IsLast ? std::ranges::find_end(lines, run.After) : std::ranges::search(lines, run.After);
-        if (found.size() < run.After.size() || (run.IsFirst && found.begin() != lines.begin())
-            || (run.IsLast && found.end() != lines.end()))
+        const bool hasOther =
+            (run.IsFirst && found.begin() != lines.begin()) || (run.IsLast && found.end() != lines.end());
+        if (found.size() < run.After.size() || (hasOther && !track.IsStream))
             return false;
         lines.insert(lines.erase(found.begin(), found.end()), run.Before.begin(), run.Before.end());
     }
-    classes = std::move(earlier);
+    track.Classes = std::move(earlier);
     return true;
 }
 
@@ -140,7 +141,7 @@ TSteps::iterator LastOf(TSteps& steps, const TTrack& track)
 std::optional<TLineStep> TakeBackLast(TSteps& steps, const TTrack& track)
 {
     const auto last = LastOf(steps, track);
-    if (last == steps.end() || !TakeBack(track->Classes, last->Runs))
+    if (last == steps.end() || !TakeBack(*track, last->Runs))
         return {};
     TLineStep step = std::move(*last);
     steps.erase(last);
@@ -183,7 +184,7 @@ public:
     {
         std::optional<TKnownLine> line = Step.Was;
         for (const TLineStep* step : StepsOf(line)) {
-            if (!TakeBack(track->Classes, step->Runs))
+            if (!TakeBack(*track, step->Runs))
                 break;
             line = step->Was;
         }

@@ -262,7 +262,9 @@ int64_t EndOfCaption(const std::vector<TCaptionLine>& lines, size_t index)
 {
     constexpr int lastOneShows = 5000;
     const TCaptionLine& line = lines[index];
-    const TCaptionLine* next = index + 1 < lines.size() ? &lines[index + 1] : nullptr;
+    const auto behind =
+        std::find_if(lines.begin() + ptrdiff_t(index) + 1, lines.end(), std::not_fn(&TCaptionLine::IsEmptyRow));
+    const TCaptionLine* next = behind == lines.end() ? nullptr : &*behind;
     const int64_t end = int64_t(line.Start) + line.Duration;
     if (line.Duration >= 1)
         return end + !(next && next->Start == end && !IsBlank(*next));

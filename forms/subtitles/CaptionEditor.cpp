@@ -42,6 +42,7 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     memo->installEventFilter(this);
     memo->viewport()->installEventFilter(this);
     start->installEventFilter(this);
+    classes->installEventFilter(this);
     memo->setMinimumHeight(fontMetrics().height() * 2);
     connect(memo, &QPlainTextEdit::textChanged, this, &TCaptionEditor::TakeText);
     connect(start, &QSpinBox::valueChanged, this, &TCaptionEditor::TakeStart);
@@ -97,13 +98,13 @@ void TCaptionEditor::PutDown()
 // A person who comes to the text again means the line that is there now.
 bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    const bool isOfText = watched != start;
+    const bool isOfText = watched == memo || watched == memo->viewport();
     if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
         memo->setReadOnly(false);
     const bool isUndo =
         event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
-    const bool hasTyped =
-        isOfText ? memo->document()->isUndoAvailable() : start->findChild<QLineEdit*>()->isUndoAvailable();
+    const bool hasTyped = isOfText ? memo->document()->isUndoAvailable()
+                                   : watched == start && start->findChild<QLineEdit*>()->isUndoAvailable();
     if (isUndo && !hasTyped) { // since the line is shown
         Undo();
         return true;

@@ -86,9 +86,15 @@ TEST(LineEditing, StepsLeadBackToTheFilesLinesUnlessOthersHaveChanged)
     EXPECT_TRUE(isBack() && edited.History.Undo(edited.Track).empty());
 
     change();
+    edited.Track->IsStream = true; // and another line has come
+    edited.Track->Classes[0].Lines.push_back({ .Text = "c", .Start = 20'000 });
+    EXPECT_TRUE(!edited.History.Undo(edited.Track).empty() && !edited.History.Undo(edited.Track).empty());
+    EXPECT_EQ(edited.Spans(), "a 1000-1999 b 3000-3999 c 20000-20000");
+
+    change();
     edited.Track->ScaleTimes(2);
     EXPECT_TRUE(edited.History.Undo(edited.Track).empty());
-    EXPECT_EQ(edited.Spans(), "b 16000-17998");
+    EXPECT_EQ(edited.Spans(), "b 16000-17998 c 40000-40000");
 }
 
 TEST(LineEditing, WhoAddsALineAndRegretsItHasChangedNothing)
