@@ -1,6 +1,6 @@
 #include "engine/BookmarkFile.h"
 
-#include "core/settings/IniFile.h"
+#include "core/settings/SettingsFile.h"
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ bool TBookmarkFile::Load(const QString& path)
     TLines* lines = nullptr;
     for (const QString& line : stored.GetStrings()) {
         if (line.startsWith(u'[')) // the marks under a damaged name are nobody's
-            lines = line.endsWith(u']') ? &Section(line.sliced(1).chopped(1)) : nullptr;
+            lines = line.endsWith(u']') ? &Section(KeyOf(line.sliced(1).chopped(1))) : nullptr;
         else if (const qsizetype equals = line.indexOf(u'='); lines && equals > 0)
             (*lines)[line.first(equals)] = line.sliced(equals + 1);
     }
@@ -25,7 +25,7 @@ bool TBookmarkFile::Save(const QString& path) const
 {
     QStringList text;
     for (const TSection& section : sections) {
-        text += '[' + section.File + ']';
+        text += '[' + SectionOf(section.File) + ']';
         for (const auto& [key, value] : section.Lines)
             text += key + '=' + value;
     }

@@ -53,6 +53,8 @@ constexpr std::chrono::milliseconds startIsOverAfter(1500);
 constexpr std::chrono::seconds looksAgainAfter(5);
 constexpr TMessage needsXServer { "NeedsXServer", "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
 constexpr TMessage cannotSaveSettings { "CannotSaveSettings", "설정을 저장할 수 없습니다." };
+constexpr TMessage damagedSettings { "DamagedSettings",
+    "설정 파일이 손상되어 일부 설정이 처음 값으로 돌아갔습니다. 손상된 파일은 여기에 남겨 두었습니다:\n%s" };
 
 // The C library raises these limits when large blocks are freed. Then each of a film's threads leaves up to 64 MB
 // behind, which the next film's threads don't find again: after some films in 8K it was 2 GB.
@@ -253,10 +255,13 @@ int StartPlayer(int argc, char** argv)
     }
 
     const TProfile profile;
-    TSettingsStore settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
-        if (qApp)
-            Post(qApp, [error] { SayThatSettingsStay(error + '\n' + cannotSaveSettings); });
-    });
+    TSettingsStore settings(
+        FindSettingsFile(profile.RegistryKey, profile.IdentfyKey),
+        [](const QString& error) {
+            if (qApp)
+                Post(qApp, [error] { SayThatSettingsStay(error + '\n' + cannotSaveSettings); });
+        },
+        [](const QString& copy) { Post(qApp, [copy] { SayThatSettingsStay(damagedSettings.With(copy)); }); });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
     const bool isForOpenWindow = TProfile::IsSingleInstance(settings) || line.OnlyAdds; // its list is meant

@@ -216,8 +216,10 @@ void TIniFile::AddLine(QStringView line)
         AddSection(TrimBlanks(trimmed.sliced(1).chopped(1)).toString());
         return;
     }
-    if (sections.empty())
+    if (sections.empty()) {
+        hasStrayLines = true;
         return;
+    }
     const QStringView text = trimValues ? trimmed : line;
     const qsizetype equals = text.indexOf(u'=');
     if (equals < 0) {

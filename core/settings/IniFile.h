@@ -27,7 +27,8 @@ public:
     void WriteBinary(QStringView section, QStringView ident, QByteArrayView value);
 
     bool IsEmpty() const { return sections.empty(); }
-    bool SectionExists(QStringView section) const; // and has a line
+    bool HasStrayLines() const { return hasStrayLines; } // before the first section: they aren't kept
+    bool SectionExists(QStringView section) const;       // and has a line
     bool ValueExists(QStringView section, QStringView ident) const;
     QStringList ReadSections() const;
     QStringList ReadSection(QStringView section) const;       // names; empty for a line without "="
@@ -72,6 +73,7 @@ private:
 
     QString fileName;
     bool trimValues;
+    bool hasStrayLines = false;
     std::vector<TSection> sections;
     TIndex index; // name to its last section
 };

@@ -3,6 +3,7 @@
 #include "core/texts/TextRoutines.h"
 #include "platform/text/Files.h"
 
+#include <QRegularExpression>
 #include <QSet>
 
 #include <cerrno>
@@ -56,13 +57,6 @@ bool FitsInALine(const QString& name, const QString& entry)
         && !(name.contains(u'%') && Escape(Unescape(name)).compare(name, Qt::CaseInsensitive) == 0);
 }
 
-QString SectionOf(const QString& key) { return SurvivesInALine(key) ? key : escapedTag + Escape(key); }
-
-QString KeyOf(const QString& section)
-{
-    return section.startsWith(escapedTag) ? Unescape(section.sliced(escapedTag.size())) : section;
-}
-
 // A value as its section holds it.
 struct TLine {
     QString Name, Entry;
@@ -82,11 +76,29 @@ std::optional<TLine> FindLine(const TIniFile& ini, const QString& section, const
 
 } // namespace
 
+QString SectionOf(const QString& key) { return SurvivesInALine(key) ? key : escapedTag + Escape(key); }
+
+QString KeyOf(const QString& section)
+{
+    return section.startsWith(escapedTag) ? Unescape(section.sliced(escapedTag.size())) : section;
+}
+
 TSettingsFile::TSettingsFile(const QString& fileName)
     : ini(fileName, true)
 {
     if (ini.IsEmpty() && !ini.LoadValues())
         problem = fileName + ": " + qt_error_string(errno);
+}
+
+bool TSettingsFile::DropDamage()
+{
+    static const QRegularExpression sound("^(|\\[.*\\]|[^=]+=(str:[^\\x00]*|int:-?\\d+|bin:[0-9A-Fa-f]*|esc:.*))$");
+    QStringList lines = ini.GetStrings();
+    const bool hadStrayLines = ini.HasStrayLines();
+    if (lines.removeIf([](const QString& line) { return !sound.match(line).hasMatch(); }) == 0)
+        return hadStrayLines;
+    ini.SetStrings(lines);
+    return true;
 }
 
 std::optional<QString> TSettingsFile::Read(const QString& key, const QString& name) const

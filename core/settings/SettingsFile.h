@@ -16,6 +16,7 @@ public:
 
     // Why the file, which is there, can't be read; empty when it can. Then it mustn't be replaced either.
     const QString& Problem() const { return problem; }
+    bool DropDamage(); // lines that say nothing; false: there were none
     bool Save(QString* error) const { return ini.UpdateFile(error); }
 
     std::optional<QString> Read(const QString& key, const QString& name) const;
@@ -32,5 +33,9 @@ private:
     TIniFile ini;
     QString problem;
 };
+
+// Sections of other files are named like keys. What has a line break, such as a file's name, survives there too.
+QString SectionOf(const QString& key);
+QString KeyOf(const QString& section);
 
 bool IsSameOrBelow(const QString& key, const QString& parent);

@@ -44,11 +44,27 @@ QString AreaOf(const QString& profile)
     return profile.isEmpty() || profile == u"_*_" ? QString("OptionArea") : "OptionList\\" + profile;
 }
 
+// Answers the name of the copy.
+QString CopyBeside(const QString& fileName, QString* error)
+{
+    const auto bytes = ReadFile(fileName);
+    if (!bytes) {
+        *error = fileName + ": " + qt_error_string(errno);
+        return {};
+    }
+    QString copy = fileName + ".damaged";
+    for (int i = 2; FileExists(copy); i++)
+        copy = fileName + ".damaged" + QString::number(i);
+    WriteFile(copy, *bytes, error);
+    return copy;
+}
+
 } // namespace
 
-TSettingsStore::TSettingsStore(const QString& fileName, std::function<void(const QString&)> onError)
+TSettingsStore::TSettingsStore(const QString& fileName, TTell onError, TTell onDamage)
     : fileName(fileName)
     , onError(std::move(onError))
+    , onDamage(std::move(onDamage))
     , options(std::make_unique<TOptionGroups>(*this))
     , file(fileName)
     , writer([this](std::stop_token stop) { KeepWriting(stop); })
@@ -113,10 +129,14 @@ bool TSettingsStore::Flush()
         RemoveUnfinished(fileName); // the lock says that no other window is at it
     const bool hasNews = LookAt(fileName) != lastWritten;
     TSettingsFile fresh(fileName);
+    const bool isDamaged = hasNews && fresh.DropDamage();
     for (const TChange& change : taken)
         change.ApplyTo(fresh);
     QString error = noFolder.isEmpty() ? fresh.Problem() : noFolder;
+    const QString copy = error.isEmpty() && isDamaged ? CopyBeside(fileName, &error) : QString();
     const bool written = error.isEmpty() && fresh.Save(&error);
+    if (written && !copy.isEmpty() && onDamage)
+        onDamage(copy);
     if (!written && !std::exchange(reported, true) && onError)
         onError(error);
 

@@ -71,8 +71,10 @@ void CopyRegistryTree(const TSettingsKey& source, const TSettingsKey& target);
 
 class TSettingsStore {
 public:
-    // `onError` is told once that the file can't be read or written. It is called on any thread and may only post.
-    explicit TSettingsStore(const QString& fileName, std::function<void(const QString&)> onError = {});
+    // `onError` is told once that the file can't be read or written, `onDamage` where a damaged one has been copied to
+    // before it is written anew. They are called on any thread and may only post.
+    using TTell = std::function<void(const QString&)>;
+    explicit TSettingsStore(const QString& fileName, TTell onError = {}, TTell onDamage = {});
     ~TSettingsStore(); // writes what is left
 
     TSettingsKey Open(const QString& path);
@@ -107,7 +109,7 @@ private:
     void KeepWriting(std::stop_token stop);
 
     const QString fileName;
-    const std::function<void(const QString&)> onError;
+    const TTell onError, onDamage;
     const std::unique_ptr<TOptionGroups> options;
 
     std::mutex writing; // held while the file is written; taken before `lock`

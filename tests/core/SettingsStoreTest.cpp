@@ -131,6 +131,23 @@ TEST_F(Settings, TwoWindowsKeepEachOthersChanges)
     EXPECT_FALSE(TSettingsStore(fileName).Open("\\A").ValueExists("Other"));
 }
 
+TEST_F(Settings, ADamagedFileIsKeptBesideAndNamedOnce)
+{
+    const QByteArray whole = "[\\A]\r\nVolume=int:1\r\nName=str:a b\r\n";
+    for (const QByteArray& damaged :
+        { whole.sliced(3), QByteArray(whole).replace("int:1", "in"), QByteArray(whole).replace("Volume", "\r\nVol\r\n"),
+            QByteArray(whole).replace("a b", QByteArray("a\0b", 3)) }) {
+        ASSERT_TRUE(MakeFolders(place.path() + "/user") && WriteFile(fileName, damaged));
+        QStringList copies;
+        for (const int speed : { 1, 2 }) {
+            TSettingsStore store(fileName, {}, [&](const QString& copy) { copies += copy; });
+            store.Open("\\B").WriteInteger("Speed", speed);
+        }
+        ASSERT_EQ(copies.size(), 1);
+        EXPECT_EQ(ReadFile(copies[0]), damaged);
+    }
+}
+
 TEST_F(Settings, SurviveAProgramThatIsKilled)
 {
     const pid_t child = fork();

@@ -1,6 +1,7 @@
 #include "engine/Bookmarks.h"
 #include "core/settings/IniFile.h"
 #include "engine/OpenQueue.h"
+#include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
 #include "tests/engine/Bench.h"
 
@@ -68,6 +69,20 @@ TEST_F(Bookmarks, FilesWhoseNamesDifferInCaseHaveTheirOwn)
     ASSERT_EQ(later.MarksOf(small).size(), 1u);
     EXPECT_EQ(later.MarksOf(small).at(0).Position, 3 * second);
     EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == QStringList(small); }));
+}
+
+TEST_F(Bookmarks, AFileMayHaveALineBreakInItsName)
+{
+    const QString song = Song("two\nlines.wav", 60), other = Song("song.wav", 60);
+    for (const QString& name : { song, other }) { // the second window reads what the first has written
+        TBookmarks marks(bench.Player);
+        PauseAt(name, 3 * second);
+        marks.AddBookmark();
+        ASSERT_TRUE(bench.Until([&] { return TextFromFile(ReadFile(Path()).value_or("")).contains(name.last(8)); }));
+    }
+    TBookmarks later(bench.Player);
+    EXPECT_EQ(later.Files(), QStringList({ song, other }));
+    EXPECT_EQ(later.MarksOf(song).size(), 1u);
 }
 
 TEST_F(Bookmarks, GoWithARenamedFile)
