@@ -51,8 +51,10 @@ std::vector<int64_t> StartsInFile(const TCaptionClassList& list, int shift, cons
     for (const TCaptionLine& line : list.Lines) {
         const TCaptionLine* before = starts.empty() ? nullptr : &line - 1;
         int64_t start = std::max<int64_t>(0, int64_t(line.Start) + list.Offset + shift);
-        if (before && (before->Start < line.Start || (format.Blank && !format.HasClasses)) && !IsBlankLine(*before)
-            && counted(start) <= counted(starts.back()))
+        const bool fallsOnIt = before && !IsBlankLine(*before) && counted(start) <= counted(starts.back());
+        if (fallsOnIt && format.HasClasses && before->Start == line.Start)
+            start++; // or their words decide which one comes first
+        else if (fallsOnIt && (format.Blank || before->Start < line.Start))
             start = std::llround(double(counted(starts.back()) + 1) * unit);
         starts.push_back(start);
     }

@@ -17,7 +17,7 @@ struct TLine {
     size_t Class, Index;
     int64_t Start, End;                // ms, from now on
     const TCaptionLine* Was = nullptr; // null: it is new
-    bool HasMoved = false, HasOtherEnd = false;
+    bool HasMoved = false, HasOtherEnd = false, HasOtherClass = false;
     std::vector<size_t> Captions {}; // several are the rows of a line of lyrics
 };
 
@@ -63,7 +63,7 @@ public:
 
     std::optional<QByteArray> Result()
     {
-        if (places.Times.empty() || lists.empty())
+        if (lists.empty())
             return {};
         ReadFile();
         if (document.IsChanged()) {
@@ -112,8 +112,12 @@ private:
 
     int64_t EndOf(const std::vector<TCaptionLine>& list, size_t index) const
     {
-        return format.HasCues || list[index].Duration < 1 ? EndOfCaption(list, index)
-                                                          : int64_t(list[index].Start) + list[index].Duration;
+        const TCaptionLine& line = list[index];
+        const int64_t shortest = format.HasCues ? 2 : std::llround(std::ceil(places.Unit())); // that lasts at all
+        if (line.Duration < 1)
+            return EndOfCaption(list, index);
+        return std::max(
+            format.HasCues ? EndOfCaption(list, index) : int64_t(line.Start) + line.Duration, line.Start + shortest);
     }
 
     void ReadFile()
@@ -154,8 +158,8 @@ private:
                 if (!old)
                     continue;
                 line.Was = &old->Lines[place];
-                line.HasMoved = std::abs(line.Start - Seen(line.Was->Start, old->Name)) > 1
-                    || (lists.size() > 1 && ClassNamed(old->Name) != index);
+                line.HasMoved = std::abs(line.Start - Seen(line.Was->Start, old->Name)) > 1;
+                line.HasOtherClass = lists.size() > 1 && ClassNamed(old->Name) != index;
                 line.HasOtherEnd = std::abs(line.End - Seen(EndOf(old->Lines, place), old->Name)) > 1;
                 line.Captions = captions.value(number);
             }
@@ -194,7 +198,8 @@ private:
     {
         std::vector<size_t> next(list.size() + 1, SIZE_MAX); // the caption of the next line that nobody has moved
         for (size_t i = list.size(); i-- > 0;)
-            next[i] = list[i].Captions.empty() || list[i].HasMoved ? next[i + 1] : list[i].Captions.front();
+            next[i] = list[i].Captions.empty() || list[i].HasMoved || list[i].HasOtherClass ? next[i + 1]
+                                                                                            : list[i].Captions.front();
         size_t behind = 0; // so many captions
         for (const TLine& line : list) {
             const std::vector<size_t>& own = line.Captions;
@@ -202,7 +207,7 @@ private:
                 continue; // it can't be changed there, or isn't written
             const bool hasPassedOthers =
                 !own.empty() && line.HasMoved && (own.front() < behind || own.front() > next[line.Index + 1]);
-            const bool stays = !own.empty() && !hasPassedOthers && !LeavesOthers(line);
+            const bool stays = !own.empty() && !hasPassedOthers && !line.HasOtherClass && !LeavesOthers(line);
             if (!(stays ? Change(line) : Insert(line, behind)))
                 return false;
             if (stays)
@@ -283,7 +288,8 @@ private:
             settings = WithPlace(settings, *line.Is);
         const std::vector<TLine>& list = lines[line.Class];
         const int64_t gap = (line.Index + 1 < list.size() ? list[line.Index + 1].Start : INT_MAX) - line.End;
-        const bool saysEnd = format.HasCues || (line.Is->Duration > 0 && (gap < -1 || (gap > 1 && saysEnds)));
+        const bool overlaps = gap < -1 || (line.Index > 0 && list[line.Index - 1].End > line.Start + 1);
+        const bool saysEnd = format.HasCues || (line.Is->Duration > 0 && (overlaps || (gap > 1 && saysEnds)));
 
         const size_t place = PlaceFor(line, behind);
         const TFileSpot above =

@@ -60,7 +60,7 @@ constexpr TTextFormat formats[] = {
     { .ToSami = ConvertSetTimeToSami, .FindPlaces = FindLines<setTimes> },
     { .ToSami = ConvertMicroDvdToSami,
         .FindPlaces = FindFrames,
-        .Words = [](const TCaptionLine& line, const QString&) { return QString(line.Text).replace(u'\r', u'|'); },
+        .Words = [](const TCaptionLine& line, const QString&) { return SubRipWords(line).replace("\r\n", "|"); },
         .Caption =
             [](const TNewCaption& caption) {
                 return u'{' + caption.Clock + "}{" + caption.EndClock + u'}' + caption.Words + caption.LineEnd;
