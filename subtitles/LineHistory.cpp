@@ -1,5 +1,7 @@
 #include "subtitles/LineHistory.h"
 
+#include "subtitles/ReadingBack.h"
+
 namespace {
 
 using TClasses = std::vector<TCaptionClassList>;
@@ -65,8 +67,6 @@ bool TakeBack(TSubtitleTrack& track, const std::vector<TRun>& runs)
     track.Classes = std::move(earlier);
     return true;
 }
-
-bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
 
 // By which the same lines are known again.
 size_t SumOf(const TClasses& classes)
@@ -285,9 +285,9 @@ TLinePlace TLineHistory::Remove(const TTrack& track, TLinePlace place)
     const TKnownLine now = *editing.Step.Was;
     const auto own = editing.StepsOf(now);
     const auto first = own.empty() ? now : own.back()->Was; // none: it was added
-    const bool isBlank = IsBlank(now.Line);
+    const bool isBlank = IsBlankLine(now.Line);
     const auto line = first && isBlank ? now : editing.GoBack();
-    if (line && (isBlank || !IsBlank(line->Line))) { // else it is the pause again in which it was written
+    if (line && (isBlank || !IsBlankLine(line->Line))) { // else it is the pause again in which it was written
         const TLinePlace removed = line->In(*track);
         RemoveLine(*track, removed, [&](int before, int64_t gap) {
             return first ? editing.WereTypedInto({ removed.Class, before }, first->Line.Text) : std::abs(gap) <= 1;
