@@ -13,7 +13,7 @@ bool TBookmarkFile::Load(const QString& path)
     TLines* lines = nullptr;
     for (const QString& line : stored.GetStrings()) {
         if (line.startsWith(u'[')) // the marks under a damaged name are nobody's
-            lines = line.endsWith(u']') ? &Section(KeyOf(line.sliced(1).chopped(1))) : nullptr;
+            lines = line.endsWith(u']') ? &Section(KeyOfSection(line.sliced(1).chopped(1))) : nullptr;
         else if (const qsizetype equals = line.indexOf(u'='); lines && equals > 0)
             (*lines)[line.first(equals)] = line.sliced(equals + 1);
     }

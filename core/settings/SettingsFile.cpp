@@ -78,7 +78,7 @@ std::optional<TLine> FindLine(const TIniFile& ini, const QString& section, const
 
 QString SectionOf(const QString& key) { return SurvivesInALine(key) ? key : escapedTag + Escape(key); }
 
-QString KeyOf(const QString& section)
+QString KeyOfSection(const QString& section)
 {
     return section.startsWith(escapedTag) ? Unescape(section.sliced(escapedTag.size())) : section;
 }
@@ -155,7 +155,7 @@ bool TSettingsFile::KeyExists(const QString& key) const
 void TSettingsFile::DeleteKey(const QString& key)
 {
     for (const QString& section : ini.ReadSections()) {
-        if (IsSameOrBelow(KeyOf(section), key))
+        if (IsSameOrBelow(KeyOfSection(section), key))
             ini.EraseSection(section);
     }
 }
@@ -180,7 +180,7 @@ QStringList TSettingsFile::Keys() const
     QStringList keys;
     for (const QString& section : ini.ReadSections()) {
         if (ini.SectionExists(section))
-            keys += KeyOf(section);
+            keys += KeyOfSection(section);
     }
     return keys;
 }

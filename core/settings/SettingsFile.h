@@ -36,6 +36,6 @@ private:
 
 // Sections of other files are named like keys. What has a line break, such as a file's name, survives there too.
 QString SectionOf(const QString& key);
-QString KeyOf(const QString& section);
+QString KeyOfSection(const QString& section);
 
 bool IsSameOrBelow(const QString& key, const QString& parent);
