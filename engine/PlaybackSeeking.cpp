@@ -181,11 +181,14 @@ void TPlayback::MakeSteps()
     const bool isAtRest = graph->Settle(0);
     const Time position = graph->Position();
     IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
+    const bool isAnew = isAtRest && step > 0 && pictures && pictures->LacksNext();
     std::optional<Time> place;
     if (isAtRest)
-        place = pictures ? pictures->PlaceAfter(IVideoFrameStep::TStep(step))
+        place = pictures ? pictures->PlaceAfter(isAnew ? IVideoFrameStep::Stay : IVideoFrameStep::TStep(step))
                          : std::optional(position + Time(step * double(second) / player.Now.FrameRate));
-    if (!place) {
+    if (!place || isAnew) {
+        if (place)
+            MoveTo(*place);
         frameTimer.start(soon);
         return;
     }

@@ -2,6 +2,8 @@
 #include "Bench.h"
 #include "engine/OpenRoutes.h"
 #include "engine/PlaybackOptions.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/PictureDecoder.h"
 #include "video/VideoOptions.h"
 
 #include <QScopeGuard>
@@ -462,5 +464,28 @@ TEST(Playing, FrameStepsGoFromPictureToPictureAndBack)
         for (seeks.Count = 0; at < 70;)
             step(1, neighbour(1));
         EXPECT_EQ(seeks.Count, 0) << film.Name;
+    }
+}
+
+TEST(Playing, AFilmThatCameTooLateIsSteppedThroughPictureByPicture)
+{
+    const QString film = Media("slow.mkv",
+        "-f lavfi -i \"color=s=64x48:r=30:d=3,geq=lum='16+2*N':cb=128:cr=128\" -c:v libx264 -qp 1 -bf 2 -g 30");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto decoder = FindFilterByInterface<PictureDecoder>(*bench.Playback->Graph());
+    ASSERT_TRUE(decoder);
+    decoder->SetSampleHook([](const Sample&) { std::this_thread::sleep_for(std::chrono::milliseconds(45)); });
+    ASSERT_TRUE(bench.IsAtLeast(3 * second / 2));
+    bench.Playback->PausePlayback();
+    decoder->SetSampleHook({});
+    ASSERT_TRUE(bench.Playback->Graph()->Settle());
+    const auto number = [&] { return (bench.Renderers->PictureScreen->Shown().plane[0][0] - 16) / 2; };
+    for (const int first = number(), last = first + 12; number() < last;) {
+        const int at = number();
+        bench.Playback->StepFrames(1);
+        ASSERT_TRUE(bench.Until([&] { return number() != at; }, 5000));
+        ASSERT_EQ(number(), at + 1) << "from " << first;
     }
 }

@@ -206,6 +206,17 @@ std::optional<Time> TVideoTransform::PlaceAfter(TStep step)
     return passed.size() < 2 ? std::nullopt : std::optional(passed[1]->Began + placeMargin);
 }
 
+bool TVideoTransform::LacksNext()
+{
+    (void)OnScreen();
+    std::lock_guard hold(lock);
+    if (!wasLate || passed.size() < 2)
+        return false;
+    const SampleProperties &shown = *passed[0]->Input, &next = *passed[1]->Input;
+    const Time length = shown.stop.value_or(0) - shown.start.value_or(0);
+    return next.start > shown.stop.value_or(0) + length / 2;
+}
+
 bool TVideoTransform::StepOn()
 {
     const auto shown = OnScreen();
@@ -343,6 +354,7 @@ TOverlayScene TVideoTransform::LayOver(const TOverlayScene& scene, const TFrameP
 void TVideoTransform::Lateness(Time by)
 {
     lateBy = by;
+    wasLate = wasLate || by > 0;
     TransformFilter::Lateness(by);
 }
 
@@ -446,6 +458,7 @@ void TVideoTransform::EndOfStream()
 void TVideoTransform::Reset()
 {
     const bool hadEnded = hasStreamEnded.exchange(false);
+    wasLate = false;
     lateBy = 0;
     std::scoped_lock hold(frameLock, lock);
     maker->Passes().Forget();

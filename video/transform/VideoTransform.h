@@ -38,6 +38,10 @@ public:
     enum TStep { Back = -1, Stay, On };
     virtual std::optional<Time> PlaceAfter(TStep step) = 0;
 
+    // The film was late, and pictures behind the one on the screen were left out. A seek to where it stands brings
+    // them.
+    virtual bool LacksNext() = 0;
+
     // Goes on to the next picture without a seek, while paused. False: it doesn't wait behind the one on the screen.
     virtual bool StepOn() = 0;
 };
@@ -108,6 +112,7 @@ public:
     std::optional<Time> ShownPosition(); // of that picture, in the media; it never waits
 
     std::optional<Time> PlaceAfter(TStep step) override;
+    bool LacksNext() override;
     bool StepOn() override;
     void StepTo(Time) override { RedrawFrame(); } // settings may have changed since that picture was made
 
@@ -154,7 +159,8 @@ private:
     // Deinterlacing was on before this film, and no picture of it has said yet that it needs that.
     std::atomic<bool> leavesRowsAlone;
     std::atomic<bool> hasStreamEnded = false;
-    int buffersAbove = 0; // fixed while it streams
+    std::atomic<bool> wasLate = false; // since the last seek
+    int buffersAbove = 0;              // fixed while it streams
 
     // The stream's thread only: the last picture that was made, how long filters took over it, and how late it came.
     Time lastStart = 0, filterTime = 0, lateBy = 0;
