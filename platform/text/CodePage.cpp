@@ -1,5 +1,6 @@
 #include "platform/text/CodePage.h"
 
+#include <QByteArrayList>
 #include <QStringConverter>
 
 #include <algorithm>
@@ -68,6 +69,25 @@ private:
     iconv_t handle;
 };
 
+// Read in the page of another script, an accent gives one of that script's letters. But it stands beside a Latin one,
+// where those follow each other.
+bool HasAccents(QStringView western)
+{
+    const auto isPlain = [&](qsizetype at) {
+        return at >= 0 && at < western.size() && western[at].unicode() < 0x80 && western[at].isLetter();
+    };
+    qsizetype accents = 0, others = 0;
+    for (qsizetype i = 0; i < western.size(); i++) {
+        if (western[i].unicode() < 0x80 || !western[i].isLetter())
+            continue;
+        const bool isElided = i > 0 && QStringView(u"'’").contains(western[i - 1]); // "C'è"
+        // A Hebrew or Arabic "and" stands without a blank before "Rihanna".
+        const bool isFirst = isPlain(i + 1) && (western[i].isUpper() || western[i + 1].isLower());
+        (isPlain(i - 1 - isElided) || isFirst ? accents : others)++;
+    }
+    return accents > others;
+}
+
 } // namespace
 
 QByteArray ProcessCodePage()
@@ -133,8 +153,13 @@ QByteArray ChinesePage(QByteArrayView bytes)
 // merely damaged has few of those.
 QString TextFromBytes(QByteArrayView bytes)
 {
+    static const QByteArrayList withoutPairs { "CP1251", "CP1253", "CP1255", "CP1256", "CP874" };
     if (IsUtf8(bytes))
         return QString::fromUtf8(bytes);
+    if (withoutPairs.contains(ProcessCodePage())) { // there nearly every byte is a letter
+        if (const QString western = TextFromCodePage(bytes, "CP1252"); HasAccents(western))
+            return western;
+    }
     const QByteArray chinese = ChinesePage(bytes);
     const QString text = TextFromCodePage(bytes, chinese.isEmpty() ? ProcessCodePage() : chinese);
     const auto isStray = [](QChar c) {

@@ -51,6 +51,18 @@ TEST(CodePage, WesternTextIsReadableEverywhere)
         { "CP949", "\xB0\xA1\xB3\xAA \xB0", "가나 \uFFFD" }, // cut inside a letter
         { "CP932", "Bj\xF6rk", "Björk" },
         { "CP932", "\x89\xCC \x82\xA0", "歌 あ" },
+        { "CP1251", "C'\xE8 Beyonc\xE9", "C'è Beyoncé" },
+        { "CP1253", "Sigur R\xF3s - \xC1g\xE6tis byrjun", "Sigur Rós - Ágætis byrjun" },
+        { "CP1255", "Beyonc\xE9", "Beyoncé" },
+        { "CP1256", "El Ni\xF1o", "El Niño" },
+        { "CP874", "Bj\xF6rk", "Björk" },
+        { "CP1251", "Sting \xE8 Cher", "Sting и Cher" },
+        { "CP1251", "DJ\xF8\xEA\xE0", "DJшка" },
+        { "CP1253", "\xC7 \xE6\xF9\xDE (live)", "Η ζωή (live)" },
+        { "CP1255", "\xF9\xEC\xE5\xED (DJ mix)", "שלום (DJ mix)" },
+        { "CP1255", "Eminem \xE5Rihanna", "Eminem וRihanna" },
+        { "CP1256", "\xE3\xD1\xCD\xC8\xC7 MP3", "مرحبا MP3" },
+        { "CP874", "\xE0\xBE\xC5\xA7 (Live)", "เพลง (Live)" },
     };
     const QByteArray usual = ProcessCodePage();
     for (const auto& [page, bytes, text] : cases) {
