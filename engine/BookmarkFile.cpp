@@ -54,6 +54,11 @@ TBookmarkFile::TLines& TBookmarkFile::Section(const QString& file)
     return (found == sections.end() ? sections.emplace_back(TSection { file, {} }) : *found).Lines;
 }
 
+void TBookmarkFile::MakeYoungest(const QString& file)
+{
+    std::ranges::stable_partition(sections, [&](const TSection& each) { return each.File != file; });
+}
+
 void TBookmarkFile::Erase(const QString& file, const QString& key)
 {
     TLines& lines = Section(file);

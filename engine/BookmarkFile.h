@@ -17,6 +17,7 @@ public:
     QStringList Files() const;
     TLines LinesOf(const QString& file) const;
     TLines& Section(const QString& file); // a new one is the youngest
+    void MakeYoungest(const QString& file);
 
     void Erase(const QString& file, const QString& key); // a file goes with its last mark
     void Erase(const QString& file);

@@ -135,6 +135,7 @@ void TBookmarks::AddBookmark()
     Change(
         [name, key, seconds](TBookmarkFile& marks) {
             marks.Section(name).try_emplace(key, QString::number(seconds)); // one that is there keeps its label
+            marks.MakeYoungest(name);
         },
         key);
     if (Added)

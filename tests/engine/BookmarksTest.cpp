@@ -110,6 +110,19 @@ TEST_F(Bookmarks, StayInHoweverManyFiles)
     EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == marks.Files(); }));
 }
 
+// Menus have room for the youngest alone.
+TEST_F(Bookmarks, MakeTheirFilmTheYoungest)
+{
+    const QString song = Song("song.wav", 60);
+    PauseAt(song, 3 * second);
+    ASSERT_TRUE(WriteFile(Path(), ("[" + song + "]\n00:00:01=1\n[/other.avi]\n00:00:01=1\n").toUtf8()));
+    TBookmarks marks(bench.Player);
+    marks.AddBookmark();
+    EXPECT_EQ(marks.Files(), QStringList({ "/other.avi", song }));
+    EXPECT_EQ(marks.MarksOf(song).size(), 2u);
+    EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == marks.Files(); }));
+}
+
 TEST_F(Bookmarks, ThatCouldNotBeSavedAreSavedWhenTheItemCloses)
 {
     const QString song = Song("song.wav", 60);
