@@ -82,7 +82,10 @@ std::vector<TBaseText> Paragraphs(const TStyledText& text, const TCaptionLook& l
 int FindCaptionBreak(QStringView text, int count)
 {
     const int size = int(text.size());
-    const auto breaksAfter = [&](int position) { return text[position - 1] == u' ' || text[position - 1] == u','; };
+    const auto breaksAfter = [&](int position) {
+        const QChar last = text[position - 1];
+        return last == u' ' || (last == u',' && !text[position].isDigit()); // "3,5"
+    };
     const int middle = std::max(1, count / 2);
     int from = count;
     for (int lines = (size + count - 1) / count; from > middle; lines++) {

@@ -100,6 +100,19 @@ TEST(Drawing, NoChineseLineBeginsWithAComma)
     }
 }
 
+TEST(Drawing, NumbersStayWhole)
+{
+    const QString text = "Bis zum Meer sind es 3,5 km, und 1,250,000 Menschen wohnen dort.";
+    for (int width = 20; width < 60; width++) {
+        TCaptionLook look;
+        look.LineNum = width;
+        QStringList lines;
+        for (const TLaidOutLine& line : LayoutCaptionLines({ text }, look, screen).Lines)
+            lines << line.Text;
+        EXPECT_EQ(lines.join(u' '), text) << width;
+    }
+}
+
 TEST(Drawing, JoinedWordsStayWholeThroughColoursAndSpacing)
 {
     for (const auto& [first, rest] : { std::pair<QString, QString>("مست", "شفيات"), { "नम", "स्ते" } }) {
