@@ -422,6 +422,7 @@ void TMainForm::closeEvent(QCloseEvent* event)
     heartbeat.Stop();
     place.Store();
     skin.SaveModePosition(true);
+    playList.StayWithOpen();
     opening.CloseMedia();
     event->accept();
     Post(this, [this] { // also when the window was in the notification area

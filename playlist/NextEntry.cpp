@@ -314,6 +314,8 @@ int TPlayList::RowToPlay() const
     return last >= 0 ? last : entries.Focused();
 }
 
+void TPlayList::StayWithOpen() { isRowChosen &= !IsOpen || !IsOpen(); }
+
 bool TPlayList::PlayLoadedAlbum()
 {
     if (const int row = IsPlayQueueShown() ? Focused() : RowToPlay(); row >= 0) {

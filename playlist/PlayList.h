@@ -85,6 +85,7 @@ public:
     bool IsGoingBack() const;                             // the previous command led to it
     bool PlayLoadedAlbum();                               // the entry below, else whatever comes next
     int RowToPlay() const; // of the album: what played last, unless another row was chosen since; -1: none
+    void StayWithOpen();   // at the program's end: that row is what is open, whatever was chosen or searched meanwhile
 
     // Beyond an end of the list: the file next to that one in its folder. Without one a repeated album goes round.
     void AddFolderNeighbour(const QString& fileName, bool backward, std::function<void()> orElse = {});

@@ -134,6 +134,16 @@ TEST_F(Albums, PlayAfterARestartGoesOnWithWhatPlayedLast)
     Restart();
     EXPECT_TRUE(list->PlayLoadedAlbum());
     EXPECT_EQ(played, "/b");
+
+    for (const bool isOpen : { true, false }) { // else it was stopped, and the other song chosen for the next start
+        list->RememberPlayedFile("/b");
+        list->IsOpen = [isOpen] { return isOpen; };
+        list->SelectRow(2);
+        list->StayWithOpen();
+        Restart();
+        EXPECT_TRUE(list->PlayLoadedAlbum());
+        EXPECT_EQ(played, isOpen ? "/b" : "/c");
+    }
 }
 
 TEST_F(Albums, OpeningLeavesAnotherAlbumAsItWas)
