@@ -396,6 +396,8 @@ QStringList TListJob::TakeSubtitleArchives()
 void TListJob::AddName(const QString& name)
 {
     const bool isFile = !Names.contains(name); // found beside the chosen one, which doesn't wait for a look at it
+    if (isFile && !IsMediaFile(name, Lists.MediaFileMask))
+        return;
     auto listed = isFile && !IsPlaylistFile(name, true, Lists) && !MayBeDiscImage(name)
         ? std::nullopt
         : EntriesOfName(name, Lists, Stop.get_token());

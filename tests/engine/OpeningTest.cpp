@@ -473,6 +473,18 @@ TEST(Opening, TheSeriesComesWithAFile)
     }
 }
 
+TEST(Opening, ATextThatEndsLikeAFilmComesWithNone)
+{
+    const QString song = Song("patches/a.mp3", 5);
+    Text("patches/b.dif", "--- a.cpp\n+++ b.cpp\n");
+    Song("patches/c.mp3", 5);
+    Bench bench;
+    bench.Opening->Options.OpenWithFileMode.Set(TOpeningOptions::WholeFolder);
+    bench.Opening->OpenFileList({ song });
+    ASSERT_TRUE(bench.Plays(song));
+    EXPECT_EQ(bench.List.Count(), 2);
+}
+
 TEST(Opening, PresetsAreChosenByTheItemAndEndWithIt)
 {
     const QString film = Film("short.mkv", 2), song = Song("song.mp3", 60);
