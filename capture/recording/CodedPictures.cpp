@@ -12,6 +12,7 @@ extern "C" {
 namespace {
 
 constexpr size_t mostReordered = 16; // of H.264
+constexpr size_t mostAhead = 32;     // of what is shown: the decoder's threads and the screen have some each
 
 using FilterPtr = std::unique_ptr<AVBSFContext, FfmpegFree<av_bsf_free>>;
 
@@ -76,12 +77,20 @@ void TCodedStream::Write(PacketPtr packet)
 {
     places.insert(packet->pts);
     held.push_back(std::move(packet));
-    if (held.size() > mostReordered)
+    if (held.size() > mostAhead)
         WriteFirst();
 }
 
-Time TCodedStream::Finish(Time frameTime)
+Time TCodedStream::Reached() const { return written.empty() ? 0 : std::ranges::max(written); }
+
+Time TCodedStream::Finish(Time frameTime, Time lastShown)
 {
+    const auto dropLast = [this] {
+        places.erase(places.find(held.back()->pts));
+        held.pop_back();
+    };
+    while (held.size() > 1 && held.back()->pts > lastShown)
+        dropLast();
     const auto hasGap = [&] {
         std::vector<Time> times = LatestTimes();
         std::ranges::sort(times);
@@ -96,12 +105,12 @@ Time TCodedStream::Finish(Time frameTime)
     };
     // A picture comes before those that are shown ahead of it, but refer to it.
     if (frameTime > 0 && !std::ranges::is_sorted(LatestTimes())) {
-        for (; held.size() > 1 && hasGap(); held.pop_back())
-            places.erase(places.find(held.back()->pts));
+        while (held.size() > 1 && hasGap())
+            dropLast();
     }
     while (!held.empty())
         WriteFirst();
-    return (written.empty() ? 0 : std::ranges::max(written)) + frameTime;
+    return Reached() + frameTime;
 }
 
 std::vector<Time> TCodedStream::LatestTimes() const

@@ -29,8 +29,10 @@ public:
     TCodedStream(TContainerFile& file, const TCodedPicture& first, Orientation orientation);
 
     void Write(PacketPtr packet); // the times count from the first one's
-    // Pictures after which others were still to come are left out. Answers where the last one ends.
-    Time Finish(Time frameTime);
+    Time Reached() const;         // the latest that can't be left out any more
+    // Pictures behind `lastShown`, and those after which others were still to come, are left out. Answers where the
+    // last one ends.
+    Time Finish(Time frameTime, Time lastShown);
 
 private:
     void WriteFirst();

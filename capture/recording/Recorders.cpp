@@ -180,12 +180,28 @@ bool TRecorder::TapCodedPictures()
     return true;
 }
 
+// What passes the transform is shown a few pictures later.
+TVideoTransform::TWatch TRecorder::WatchOf(TVideoTransform& transform) const
+{
+    return [watch = watch, recording = current, &transform](const TPlanarImage& picture, const TWatchedSample& sample) {
+        recording->HasShown(transform.ShownPosition());
+        watch(picture, sample);
+    };
+}
+
+void TRecorder::TellWhatIsShown()
+{
+    TVideoTransform* const transform = GetVideoTransform(player);
+    const std::optional<Time> shown = transform ? transform->ShownPosition() : std::nullopt;
+    current->HasShown(shown ? std::optional(*shown + timeRounding) : std::nullopt);
+}
+
 void TRecorder::FollowTransform()
 {
     const auto transform = Query<TVideoTransform>(player.Renderers->Transforms().Video);
     watched = transform;
     if (transform)
-        transform->Watch(watcher, watch);
+        transform->Watch(watcher, WatchOf(*transform));
 }
 
 // A cover came before, and doesn't come again while its song plays.
@@ -207,7 +223,7 @@ void TRecorder::RewindIfPaused()
     if (const auto transform = watched.lock(); transform && ComeWithTheItem(player)) {
         const Time stale = transform->Input().SegmentStart();
         transform->Watch(watcher,
-            [watch = watch, &input = transform->Input(), stale,
+            [watch = WatchOf(*transform), &input = transform->Input(), stale,
                 hasBegun = stale == position + player.Playback->RangeStart()](
                 const TPlanarImage& picture, const TWatchedSample& sample) mutable {
                 hasBegun |= input.SegmentStart() != stale;
@@ -228,8 +244,10 @@ void TRecorder::StopCapture(bool itemEnded)
         decoder->SetSampleHook({});
     watch = {};
     soundTap.reset();
-    if (current)
-        std::exchange(current, nullptr)->Stop(itemEnded);
+    if (!current)
+        return;
+    TellWhatIsShown();
+    std::exchange(current, nullptr)->Stop(itemEnded);
 }
 
 TRecordingProgress TRecorder::Progress() const { return latest ? latest->Progress() : TRecordingProgress(); }
@@ -239,6 +257,7 @@ void TRecorder::Heartbeat(bool)
 {
     if (!watch)
         return;
+    TellWhatIsShown(); // the next picture may be long in coming
     if (!GetVideoTransform(player) && (player.Now.IsFilm || !player.Now.HasPicture)) {
         StopCapture();
         player.Host->ShowLoss(Texts::CaptureErrorMessage);
@@ -309,6 +328,8 @@ bool TClipRecorder::Start(const QString& fileName)
         wishes.Turn = TurnOf(player);
     }
     const auto recording = Begin(MakeClipWriter(wishes));
+    if (player.Now.IsFilm)
+        recording->HoldUnseenPictures();
     if (!isEncoded && !TapCodedPictures()) {
         StopCapture();
         player.Host->ShowProblem(notCoded);

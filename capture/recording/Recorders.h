@@ -41,7 +41,9 @@ protected:
 
 private:
     void ItemCloses() override { StopCapture(); }
+    TVideoTransform::TWatch WatchOf(TVideoTransform& transform) const;
     void FollowTransform();
+    void TellWhatIsShown();
     void Ended(const TRecording& recording);
 
     std::shared_ptr<TRecording> current, latest;

@@ -12,6 +12,7 @@ constexpr size_t mostPictureBytes = 256 << 20;
 constexpr size_t mostSoundBytes = 128 << 20; // ten minutes of a CD
 constexpr Time longestHeld = second;         // what lies between here and the ear is shorter
 constexpr size_t mostHeld = 1000;            // blocks; positions may stand still
+constexpr Time endless = std::numeric_limits<Time>::max() / 2;
 constexpr TMessage tooSlow { "CaptureTooSlowMsg", "디스크가 녹음 속도를 따라오지 못합니다." };
 
 } // namespace
@@ -65,6 +66,20 @@ void TRecording::TakeSound(const TSoundBlock& block, Time position)
     changed.notify_all();
 }
 
+void TRecording::HoldUnseenPictures()
+{
+    std::lock_guard hold(lock);
+    shownUntil = 0;
+}
+
+void TRecording::HasShown(std::optional<Time> position)
+{
+    std::lock_guard hold(lock);
+    if (shownUntil)
+        shownUntil = position.value_or(endless);
+    changed.notify_all();
+}
+
 void TRecording::HoldLatestSound()
 {
     std::lock_guard hold(lock);
@@ -88,6 +103,10 @@ void TRecording::Stop(bool itemEnded)
 {
     std::lock_guard hold(lock);
     std::ranges::move(std::exchange(held, {}), std::back_inserter(sound));
+    if (itemEnded)
+        shownUntil.reset();
+    if (shownUntil && progress.Pictures > 0)
+        std::erase_if(pictures, [this](const auto& picture) { return picture.Sample.Position > *shownUntil; });
     isStopped = true;
     hasItemEnded = itemEnded;
     changed.notify_all();
@@ -117,7 +136,10 @@ void TRecording::Work(IRecordingWriter& writer)
         while (WriteNext(writer)) { }
         std::unique_lock hold(lock);
         const bool itemEnded = hasItemEnded, wasTooSlow = isOverrun;
+        const std::optional<Time> end = shownUntil;
         hold.unlock();
+        if (end)
+            writer.LeaveOutBehind(*end);
         writer.End(itemEnded);
         if (wasTooSlow)
             throw ECaptureFailure::OfRest(writer.Progress().FileName, tooSlow);
@@ -139,6 +161,13 @@ void TRecording::Work(IRecordingWriter& writer)
     changed.notify_all();
 }
 
+// The first one isn't held, since the sound begins with it, nor are large ones for long.
+bool TRecording::HasPictureToWrite() const
+{
+    const bool isHeld = shownUntil && !isStopped && progress.Pictures > 0 && pictureBytes <= mostPictureBytes / 2;
+    return !pictures.empty() && (!isHeld || pictures.front().Sample.Position <= *shownUntil);
+}
+
 // All sound and coded pictures that wait, and one that is to be encoded. False: there will be no more.
 bool TRecording::WriteNext(IRecordingWriter& writer)
 {
@@ -146,12 +175,12 @@ bool TRecording::WriteNext(IRecordingWriter& writer)
     progress = writer.Progress();
     steps++;
     changed.notify_all();
-    changed.wait(hold, [this] { return isStopped || !pictures.empty() || !coded.empty() || !sound.empty(); });
+    changed.wait(hold, [this] { return isStopped || HasPictureToWrite() || !coded.empty() || !sound.empty(); });
     auto blocks = std::exchange(sound, {});
     auto packets = std::exchange(coded, {});
     soundBytes = codedBytes = 0;
     std::optional<TCapturedPicture> picture;
-    if (!pictures.empty()) {
+    if (HasPictureToWrite()) {
         picture = std::move(pictures.front());
         pictures.pop_front();
         pictureBytes -= picture->Bytes();

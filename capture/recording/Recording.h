@@ -25,6 +25,7 @@ public:
     virtual void WritePicture(TCapturedPicture /*picture*/) { }
     virtual void WriteCoded(TCodedPicture /*picture*/) { }
     virtual void WriteSound(TSoundBlock /*block*/, Time /*position*/) { }
+    virtual void LeaveOutBehind(Time /*position*/) { } // of the coded pictures, before the end
     virtual void End(bool itemEnded) = 0;
     virtual TRecordingProgress Progress() const = 0; // without a name: nothing came, and there is no file
 };
@@ -39,9 +40,11 @@ public:
     void TakePicture(const TPlanarImage& picture, const TWatchedSample& sample);
     void TakeCoded(TCodedPicture picture); // none of these is left out
     void TakeSound(const TSoundBlock& block, Time position);
-    void HoldLatestSound();            // till it has been heard, so that a seek can take it back
-    void TakeBackSound(Time from);     // of what is held
-    void Stop(bool itemEnded = false); // what waits is still written
+    void HoldUnseenPictures(); // Stop drops those that weren't shown yet, as far as others don't need them
+    void HasShown(std::optional<Time> position); // none: that isn't known, and nothing is held
+    void HoldLatestSound();                      // till it has been heard, so that a seek can take it back
+    void TakeBackSound(Time from);               // of what is held
+    void Stop(bool itemEnded = false);           // what waits is still written
     TRecordingProgress Progress() const;
 
     void WaitUntilOver(); // after Stop; it gives up a writer that doesn't get on
@@ -49,6 +52,7 @@ public:
 private:
     void Work(IRecordingWriter& writer);
     bool WriteNext(IRecordingWriter& writer);
+    bool HasPictureToWrite() const;
 
     mutable std::mutex lock; // guards what follows
     std::condition_variable changed;
@@ -58,6 +62,7 @@ private:
     size_t pictureBytes = 0, codedBytes = 0, soundBytes = 0;
     int64_t leftOut = 0, steps = 0;
     bool holdsLatest = false;
+    std::optional<Time> shownUntil; // none: no picture is held
     bool isStopped = false, hasItemEnded = false, isOverrun = false, isOver = false;
     TRecordingProgress progress;
 };

@@ -148,6 +148,7 @@ public:
     void WritePicture(TCapturedPicture picture) override;
     void WriteCoded(TCodedPicture picture) override;
     void WriteSound(TSoundBlock block, Time position) override;
+    void LeaveOutBehind(Time position) override { lastShown = position; }
     void End(bool itemEnded) override;
     TRecordingProgress Progress() const override
     {
@@ -182,6 +183,7 @@ private:
     int64_t lastTick = -1, count = 0, leftOut = 0;
     Time zero = 0, last = 0, end = 0; // positions: the first picture's, the latest one's, and where that ends
     Time frameTime = 0;
+    Time lastShown = std::numeric_limits<Time>::max() / 2;
 
     std::optional<TEncodedSound> sound;
     std::deque<TWaitingSound> waiting;
@@ -283,7 +285,7 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
     end = std::max(end, position + std::max<Time>(picture.Packet->duration, frameTime));
     count++;
     coded->Write(std::move(picture.Packet));
-    while (sound && !waiting.empty() && waiting.front().End <= end)
+    while (sound && !waiting.empty() && waiting.front().End <= zero + coded->Reached())
         WriteWaitingSound(end);
 }
 
@@ -385,7 +387,7 @@ void TClipWriter::End(bool itemEnded)
     if (!pictures && !coded)
         return file.reset();
     if (coded) {
-        end = zero + coded->Finish(frameTime);
+        end = zero + coded->Finish(frameTime, lastShown - zero);
     } else {
         TPackets packets;
         const bool isEncoded = encoder.Finish(packets);

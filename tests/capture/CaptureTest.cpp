@@ -300,6 +300,26 @@ TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)
     }
 }
 
+// Others are on their way to the screen then.
+TEST(Recorders, AClipEndsWithThePictureThatWasSeenLast)
+{
+    for (const int encoder : { 1, int(NotEncoded) }) {
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipEncoder.Set(encoder);
+        bench.Open(Counting());
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        ASSERT_TRUE(bench.IsAtLeast(2 * second));
+        bench.Playback->PausePlayback();
+        ASSERT_TRUE(bench.Playback->Graph()->Settle());
+        const Time seen = PositionOnScreen(bench.Player);
+        recorder.StopCapture();
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        const QByteArray pictures = Planes(bench.Out + "a.mkv");
+        EXPECT_EQ(uint8_t(pictures.last(160 * 120 * 3 / 2)[0]) - 16, seen * 25 / second) << encoder;
+    }
+}
+
 TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
 {
     const QString film = Media("tone.mkv",
