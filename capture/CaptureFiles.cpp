@@ -12,6 +12,8 @@
 
 #include <QRegularExpression>
 
+#include <unistd.h>
+
 // The file's name stands between them.
 constexpr TMessage captureHeadMsg { "CaptureHeadMsg", "현재 화면을 " };
 constexpr TMessage captureTailMsg { "CaptureTailMsg", "로 저장합니다." };
@@ -111,6 +113,13 @@ bool WriteAll(QFile& file, QByteArrayView bytes)
         bytes = bytes.sliced(written);
     }
     return true;
+}
+
+void CheckArrived(const QString& name)
+{
+    QFile file;
+    if (!OpenFile(file, name, QIODevice::ReadWrite | QIODevice::ExistingOnly) || fdatasync(file.handle()) != 0)
+        throw ECaptureFailure::OfFile(name);
 }
 
 QString PictureSavedText(const QString& fileName)

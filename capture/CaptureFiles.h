@@ -34,5 +34,9 @@ QString CreateNewFile(QFile& file, const QString& wanted);
 // False: the disk is full or gone, and the file's errorString says so.
 bool WriteAll(QFile& file, QByteArrayView bytes);
 
+// Waits until the disk has all of it, and throws where it doesn't get it: into a file on a stick that was pulled out
+// one can go on writing.
+void CheckArrived(const QString& name);
+
 QString PictureSavedText(const QString& fileName);
 QString FileSavedText(const QString& fileName);

@@ -156,6 +156,13 @@ void SaveSnapshotPicture(const TPixels& picture, const QString& fileName)
 
 QString SaveNewPicture(const TPixels& picture, const QString& wanted)
 {
+    const QString name = WriteNewPicture(picture, wanted);
+    CheckArrived(name);
+    return name;
+}
+
+QString WriteNewPicture(const TPixels& picture, const QString& wanted)
+{
     const QByteArray bytes = Encoded(picture, wanted);
     QFile file;
     const QString name = CreateNewFile(file, wanted);

@@ -46,3 +46,4 @@ QString ExtensionOfFormat(int format); // "JPG"; what is no TPictureFormat count
 // The extension chooses the format. Both throw ECaptureFailure.
 void SaveSnapshotPicture(const TPixels& picture, const QString& fileName); // in the place of an older one
 QString SaveNewPicture(const TPixels& picture, const QString& wanted);     // beside it; answers with the name
+QString WriteNewPicture(const TPixels& picture, const QString& wanted);    // the same, without waiting for the disk

@@ -2,7 +2,6 @@
 
 #include "capture/CaptureFiles.h"
 #include "core/texts/MessageTable.h"
-#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Urgency.h"
 
@@ -143,9 +142,8 @@ void TRecording::Work(IRecordingWriter& writer)
         writer.End(itemEnded);
         if (wasTooSlow)
             throw ECaptureFailure::OfRest(writer.Progress().FileName, tooSlow);
-        // Into a file on a stick that was pulled out one can go on writing.
-        if (const QString name = writer.Progress().FileName; !name.isEmpty() && !FileExists(name))
-            throw ECaptureFailure::OfFile(name, qt_error_string(ENOENT));
+        if (const QString name = writer.Progress().FileName; !name.isEmpty())
+            CheckArrived(name);
     } catch (const ECaptureFailure& error) {
         failure = error.Text;
     } catch (const std::exception& error) {

@@ -436,7 +436,7 @@ public:
         progress.FileName = wishes.Stem + FillPlaceholders(u"%.6d.", { ++number }) + ExtensionOfFormat(wishes.Format);
         saving.push_back(std::async(
             std::launch::async, [picture = std::move(picture), size = wishes.Size, name = progress.FileName] {
-                return LookAt(SaveNewPicture(picture.ToRgb(size), name)).value_or(FileEntry()).Size;
+                return LookAt(WriteNewPicture(picture.ToRgb(size), name)).value_or(FileEntry()).Size;
             }));
         if (progress.Pictures == 0) // a folder that takes no files is reported at once
             CollectOldest();
