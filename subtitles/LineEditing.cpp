@@ -83,10 +83,10 @@ int FindBefore(const TLines& lines, int index, const std::function<bool(int)>& h
     return -1;
 }
 
-// The line in whose time another would begin, unless it has seen others come and go.
+// The line in whose time another would begin, or together with which, unless it has seen others come and go.
 int LineAround(const TLines& lines, int start, int place)
 {
-    return FindBefore(lines, TSubtitleTrack::FindLine(int64_t(start) - 1, lines) + 1, [&](int index) {
+    return FindBefore(lines, TSubtitleTrack::FindLine(start, lines) + 1, [&](int index) {
         return PlaceOf(lines[size_t(index)]) == place && EndOf(lines, index) > int64_t(start) + 1
             && !HasCompany(lines, index, index + 1);
     });
@@ -103,8 +103,9 @@ int Put(TLines& lines, TCaptionLine line)
 
 void SetOwnEnd(TCaptionLine& line, int64_t end)
 {
+    constexpr int shortest = 2; // ms; what is shorter would be read as if it had no end
     if (HasEnd(line))
-        line.Duration = int(std::clamp<int64_t>(end - line.Start, 1, INT32_MAX));
+        line.Duration = int(std::clamp<int64_t>(end - line.Start, shortest, INT32_MAX));
 }
 
 // The pause behind it moves along. There is none where another line follows at once: it wouldn't be read again.
@@ -145,7 +146,7 @@ void Fill(TLines& lines, int index, TCaptionLine line, std::optional<int64_t> en
     };
     if (const auto next = std::find_if(lines.begin() + index, lines.end(), endsIt); next != lines.end())
         end = std::min<int64_t>(*end, next->Start - 1);
-    if (around >= 0)
+    if (around >= 0 && lines[size_t(around)].Start < line.Start)
         SetOwnEnd(lines[size_t(around)], int64_t(line.Start) - 1);
     line.IsEmptyRow = false;
     lines[size_t(index)] = std::move(line);
@@ -231,7 +232,8 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, const TCaptionLi
     if (!IsBlank(line))
         return { classIndex, PutWords(lines, line) };
     const int around = LineAround(lines, line.Start, PlaceOf(line));
-    const bool endsIt = around >= 0 && !HasEnd(lines[size_t(around)]) && PauseBehind(lines, around) < 0;
+    const bool endsIt = around >= 0 && lines[size_t(around)].Start < line.Start && !HasEnd(lines[size_t(around)])
+        && PauseBehind(lines, around) < 0;
     return { classIndex, Put(lines, { .Start = line.Start, .IsEmptyRow = line.IsEmptyRow || !endsIt }) };
 }
 

@@ -289,8 +289,9 @@ TLinePlace TLineHistory::Remove(const TTrack& track, TLinePlace place)
     const auto line = first && isBlank ? now : editing.GoBack();
     if (line && (isBlank || !IsBlankLine(line->Line))) { // else it is the pause again in which it was written
         const TLinePlace removed = line->In(*track);
+        const QString words = isBlank && first ? first->Line.Text : now.Line.Text; // they may have been cut out
         RemoveLine(*track, removed, [&](int before, int64_t gap) {
-            return first ? editing.WereTypedInto({ removed.Class, before }, first->Line.Text) : std::abs(gap) <= 1;
+            return first ? editing.WereTypedInto({ removed.Class, before }, words) : std::abs(gap) <= 1;
         });
     }
     editing.Finish({});

@@ -218,9 +218,10 @@ TEST(LineEditing, AMergedLineLastsAlsoWhereTheNextOneBeginsTooSoon)
 {
     TEdited edited("1\n00:00:01,000 --> 00:00:03,000\na\n\n2\n00:00:03,000 --> 00:00:05,000\nb\n\n"
                    "3\n00:00:04,950 --> 00:00:06,000\nc\n");
-    edited.Type({ 0, 0 }, "a b");
+    edited.Type({ 0, 1 }, "new");
+    edited.Type({ 0, 0 }, "a new");
     edited.Remove({ 0, 1 });
-    EXPECT_EQ(edited.ShownAt({ 2900, 4900, 5100 }), "a b|a b|c");
+    EXPECT_EQ(edited.ShownAt({ 2900, 4900, 5100 }), "a new|a new|c");
 }
 
 // A sign stands above two lines, the first of which has a second speaker.
@@ -233,7 +234,9 @@ TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
     edited.MoveTo({ 0, 2 }, 1500);
     EXPECT_EQ(edited.Spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7999 c 8000-9999");
     edited.AddLine(9000, "d");
-    EXPECT_EQ(edited.Spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7999 c 8000-8999 d 9000-9999");
+    edited.AddLine(8000, "e");
+    EXPECT_EQ(
+        edited.Spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7999 c 8000-8999 e 8000-8999 d 9000-9999");
 }
 
 TEST(LineEditing, ALineThatPassesThroughAnotherLanguageChangesNoOther)
