@@ -94,7 +94,7 @@ private:
         return std::max<int64_t>(0, ms + list.Offset + shift);
     }
 
-    size_t ClassNamed(const QString& name) const
+    static size_t ClassNamed(const std::vector<TCaptionClassList>& lists, const QString& name)
     {
         const auto found = std::ranges::find_if(
             lists, [&](const auto& list) { return list.Name.compare(name, Qt::CaseInsensitive) == 0; });
@@ -104,7 +104,7 @@ private:
     // A time of the file, as the document shows it where nobody has moved the line.
     int64_t Seen(int64_t ms, const QString& className) const
     {
-        const TCaptionClassList& list = lists[ClassNamed(className)];
+        const TCaptionClassList& list = lists[ClassNamed(lists, className)];
         if (document.TimeScale == 1 && document.FileOffset + list.Offset + shift == 0)
             return ms;
         return Shown(ScaledTime(ms + document.FileOffset, document.TimeScale), list);
@@ -144,6 +144,7 @@ private:
     // Each line of the document has kept the caption that it was read from.
     void FindLines()
     {
+        const int64_t shortest = format.HasCues ? 2 : std::llround(std::ceil(places.Unit()));
         for (size_t index = 0; index < lists.size(); index++) {
             TCaptionClassList& list = lists[index];
             if (format.Blank)
@@ -153,13 +154,15 @@ private:
             for (size_t i = 0; i < starts.size(); i++) {
                 found.push_back({ &list.Lines[i], index, i, starts[i], Shown(EndOf(list.Lines, i), list) });
                 TLine& line = found.back();
+                if (line.Is->Duration > 0) // it lasts at all
+                    line.End = std::max<int64_t>(line.End, line.Start + shortest);
                 const int number = document.CaptionInSource(*line.Is);
                 const auto [old, place] = was.value(number);
                 if (!old)
                     continue;
                 line.Was = &old->Lines[place];
                 line.HasMoved = std::abs(line.Start - Seen(line.Was->Start, old->Name)) > 1;
-                line.HasOtherClass = lists.size() > 1 && ClassNamed(old->Name) != index;
+                line.HasOtherClass = lists.size() > 1 && ClassNamed(lists, old->Name) != index;
                 line.HasOtherEnd = std::abs(line.End - Seen(EndOf(old->Lines, place), old->Name)) > 1;
                 line.Captions = captions.value(number);
             }
@@ -343,13 +346,13 @@ private:
     {
         for (size_t i = 0; i < goes.size(); i++) {
             const TFileCaption& caption = places.Captions[i];
-            goes[i] = goes[i] || (format.Blank && !was.contains(caption.Number) && WouldBeRead(caption));
+            goes[i] =
+                goes[i] || (format.Blank && !was.empty() && !was.contains(caption.Number) && WouldBeRead(caption));
         }
         for (size_t i = 0; i < goes.size(); i++) {
             if (!goes[i])
                 continue;
-            const bool isAlone = std::ranges::all_of(SharingWith(i), [this](size_t other) { return goes[other]; });
-            TFileSpot spot = isAlone ? places.Captions[i].Whole : places.Captions[i].Own;
+            TFileSpot spot = IsAlone(i) ? places.Captions[i].Whole : places.Captions[i].Own;
             const auto isLineEnd = [this](qsizetype at) { return raw[at] == u'\n' || raw[at] == u'\r'; };
             while (format.HasClasses && spot.At > 0 && !isLineEnd(spot.At - 1) && spot.Size > 0
                 && isLineEnd(spot.At + spot.Size - 1))
@@ -358,18 +361,32 @@ private:
         }
     }
 
-    // A pause was none because another line followed at once; that one is later now, or has gone.
+    bool IsAlone(size_t caption) const
+    {
+        return std::ranges::all_of(SharingWith(caption), [&](size_t other) { return other == caption || goes[other]; });
+    }
+
+    // A pause isn't read where another line follows at once. It goes when that one does, or moves.
     bool WouldBeRead(const TFileCaption& caption) const
     {
         static const QRegularExpression blank("<[^<>]*>|&nbsp;?", QRegularExpression::CaseInsensitiveOption);
         if (!TrimBlanks(PartOf(raw, caption.Text).toString().remove(blank)).isEmpty())
             return false;
-        const TCaptionClassList& list = lists[ClassNamed(caption.Class)];
-        const int64_t start = newTimes[size_t(caption.Start)] - list.Offset - shift;
-        const auto next = std::ranges::lower_bound(list.Lines, start, {}, &TCaptionLine::Start);
-        const bool followsPause =
-            next != list.Lines.begin() && IsBlankLine(next[-1]) && start - next[-1].Start < FollowsAtOnce;
-        return followsPause || next == list.Lines.end() || next->Start - start >= FollowsAtOnce;
+        const int64_t written = places.Times[size_t(caption.Start)].Ms, start = newTimes[size_t(caption.Start)];
+        const std::vector<TCaptionLine>& read = source.Classes[ClassNamed(source.Classes, caption.Class)].Lines;
+        const auto next = std::ranges::lower_bound(read, written, {}, &TCaptionLine::Start);
+        if (next == read.end() || start != Seen(written, caption.Class)
+            || Seen(next->Start, caption.Class) - start >= FollowsAtOnce)
+            return true;
+        if (!document.IsChanged())
+            return false;
+        const auto own = captions.value(next->Caption);
+        const TLine* line = own.empty() ? nullptr : lineOf[own[0]];
+        const TCaptionClassList& list = lists[ClassNamed(lists, caption.Class)];
+        const int before = TSubtitleTrack::FindLine(start - list.Offset - shift - 1, list.Lines);
+        const bool followsPause = before >= 0 && IsBlankLine(list.Lines[size_t(before)])
+            && start - Shown(list.Lines[size_t(before)].Start, list) < FollowsAtOnce;
+        return followsPause || (!own.empty() && (!line || line->HasMoved));
     }
 
     // ---- the new file ---------------------------------------------------------------------------------
