@@ -336,7 +336,8 @@ void TEditedTracks::Ask(bool isEnd)
     std::vector<std::shared_ptr<TSubtitleTrack>> tracks;
     for (TEdited& edited : all) {
         const bool hasGone = !edited.IsShown && edited.Film != OpenFilm(player);
-        if (!(hasGone || isEnd) || edited.Asked == edited.Track->State || !CanBeSaved(*edited.Track))
+        const int answered = edited.IsShown ? edited.Saved : edited.Asked; // who opens its film again goes on with it
+        if (!(hasGone || isEnd) || answered == edited.Track->State || !CanBeSaved(*edited.Track))
             continue;
         const QString file = FileOfTrack(*edited.Track);
         if (!file.isEmpty()
@@ -384,7 +385,7 @@ void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answ
             if (alive.expired())
                 return;
             if (TEdited* edited = Find(track)) // the chosen format doesn't hold all of it
-                edited->Asked = track->State;
+                edited->Asked = edited->Saved = track->State;
             if (--*left == 0 && ends && !AsksBeforeEnd())
                 player.Window->close();
         };

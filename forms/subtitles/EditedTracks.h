@@ -28,7 +28,8 @@ private:
         bool IsShown = true;
         int Shift = 0; // ms, that was in force when it showed
         int Asked = 0; // the state of its lines about which a person was asked
-        int Kept = 0;  // and the one that is on the disk
+        int Saved = 0; // the one that is in a file which lacks some of it
+        int Kept = 0;  // and the one that is kept on the disk
         int Seen = 0, BeatsSince = 0, BeatsUnkept = 0;
         bool IsOutdated = false; // another program has changed the file since
     };

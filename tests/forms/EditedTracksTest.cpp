@@ -159,6 +159,26 @@ TEST_F(EditedTracks, AreAskedAboutOnceWhereTheFilmClosesBeforeThePlayer)
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
 }
 
+TEST_F(EditedTracks, AreAskedAboutAtTheEndWhereTheirFilmIsOpenAgain)
+{
+    const QString film = Film("edited/film.mkv", 30), other = Film("edited/other.mkv", 30);
+    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    TEditedTracks edited { bench.Player };
+    const auto opens = [&](const QString& name) {
+        bench.Opening->PlayEntry(name);
+        return bench.Plays(name);
+    };
+    ASSERT_TRUE(opens(film));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    ASSERT_TRUE(opens(other) && ButtonOfQuestion("Cancel"));
+    ButtonOfQuestion("Cancel")->click();
+    EXPECT_FALSE(edited.AsksBeforeEnd());
+    ASSERT_TRUE(opens(film));
+    EXPECT_TRUE(edited.AsksBeforeEnd());
+    ButtonOfQuestion("Cancel")->click();
+}
+
 TEST_F(EditedTracks, AreOfferedWhereABetterFileHasComeMeanwhile)
 {
     const QString film = Film("edited/film.mkv", 30),
