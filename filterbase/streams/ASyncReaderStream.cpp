@@ -8,6 +8,7 @@
 TASyncReaderStream::TASyncReaderStream(std::shared_ptr<IAsyncReader> reader)
     : reader(std::move(reader))
 {
+    PassOverSpots(*this->reader);
     Size();
 }
 

@@ -86,6 +86,7 @@ int OpenedFilm::OpenBytes(const QString& name)
 {
     const auto pin = std::dynamic_pointer_cast<Pin>(Reader);
     AreAtHand = !pin || !Query<IAMOpenProgress>(&pin->filter);
+    PassOverSpots(*Reader);
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, Read, nullptr, Seek);
     bytes->seekable = Reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
     int64_t arrived = 0;

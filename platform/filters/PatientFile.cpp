@@ -30,6 +30,9 @@ constexpr size_t pipeBlock = 32 * 1024; // a slow writer is heard soon
 constexpr size_t keptBlocks = 8;
 constexpr auto lookAgain = std::chrono::milliseconds(500); // at a file that may grow or be filled in
 constexpr auto untilServerIsBack = std::chrono::seconds(60);
+constexpr int64_t page = 4096;
+constexpr auto longTry = std::chrono::milliseconds(300);
+constexpr auto untilSpotIsPassed = std::chrono::seconds(20); // a drive may try each place for seconds
 
 struct Block {
     int64_t start = 0;
@@ -90,6 +93,13 @@ bool IsOnServer(int file)
 
 } // namespace
 
+bool IsStartReadable(int file)
+{
+    char byte = 0;
+    posix_fadvise(file, 0, fileBlock, POSIX_FADV_DONTNEED); // what the system has kept doesn't count
+    return pread(file, &byte, 1, 0) >= 0;
+}
+
 struct PatientFile::Shared {
     std::mutex lock;
     std::condition_variable changed;
@@ -108,11 +118,14 @@ struct PatientFile::Shared {
     std::optional<int64_t> ahead; // the one that will be wanted next
     std::list<Block> blocks;      // the latest first
     int64_t pipeEnd = 0;
+    bool passesOver = false;
 
     // The reading thread only.
     int file = -1;
     bool isOnServer = false;
     bool isGone = false;
+    bool readsSinglePages = false;
+    int64_t spotStart = 0, spotEnd = 0; // the last that was passed over
 
     ~Shared()
     {
@@ -156,14 +169,6 @@ struct PatientFile::Shared {
         return S_OK;
     }
 
-    // The start was readable once, and a scratch elsewhere doesn't change that. What the system has kept doesn't count.
-    bool IsStartReadable() const
-    {
-        char byte = 0;
-        posix_fadvise(file, 0, fileBlock, POSIX_FADV_DONTNEED);
-        return pread(file, &byte, 1, 0) >= 0;
-    }
-
     // True: a block that can't be read is asked for again. A server may come back, and a connection be made anew: then
     // what was opened over the old one may stay useless.
     bool WaitForServer(int failures)
@@ -171,7 +176,7 @@ struct PatientFile::Shared {
         if (!isOnServer || isGone)
             return false;
         const auto until = std::chrono::steady_clock::now() + untilServerIsBack;
-        while (!IsStartReadable()) {
+        while (!IsStartReadable(file)) {
             std::unique_lock hold(lock);
             if (changed.wait_for(hold, lookAgain, [this] { return isLeft; })
                 || std::chrono::steady_clock::now() > until)
@@ -191,23 +196,74 @@ struct PatientFile::Shared {
         return failures == 1;
     }
 
+    // The system reads many pages at once, and gives up all of them for one. False: it doesn't any more.
+    bool TurnToSinglePages()
+    {
+        if (std::exchange(readsSinglePages, true))
+            return false;
+        posix_fadvise(file, 0, 0, POSIX_FADV_RANDOM);
+        posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
+        return true;
+    }
+
+    bool MayPassOver()
+    {
+        std::lock_guard hold(lock);
+        return passesOver && !isLeft;
+    }
+
+    // Looks for its end in ever longer steps. False: nothing behind it can be read, or nobody wants it.
+    bool FindSpot(int64_t start, int64_t step)
+    {
+        const auto until = std::chrono::steady_clock::now() + untilSpotIsPassed;
+        char byte = 0;
+        for (; MayPassOver(); step *= 2) {
+            const int64_t end = (start + step) / page * page;
+            const ssize_t got = pread(file, &byte, 1, end);
+            if (got > 0) {
+                Log("Passes over ", end - start, " bytes");
+                spotStart = start;
+                spotEnd = end;
+                return true;
+            }
+            if (got == 0 || std::chrono::steady_clock::now() > until)
+                return false;
+        }
+        return false;
+    }
+
+    // A drive that tries for long isn't asked for each page.
+    bool PassOver(int64_t start, bool isSlow)
+    {
+        constexpr int64_t longStep = 128 * 1024;
+        return MayPassOver() && ((!isSlow && TurnToSinglePages()) || FindSpot(start, isSlow ? longStep : page));
+    }
+
     // Without the lock: this is where a file system may hang.
     Result Fill(Block& block, bool seekable, size_t room)
     {
         block.bytes.resize(room);
         int failures = 0;
         while (block.length < room) {
-            const ssize_t got = seekable ? pread(file, block.bytes.data() + block.length, room - block.length,
-                                    block.start + int64_t(block.length))
+            const int64_t at = block.start + int64_t(block.length);
+            if (at >= spotStart && at < spotEnd) {
+                block.length = size_t(std::min(spotEnd - block.start, int64_t(room)));
+                continue;
+            }
+            const auto from = std::chrono::steady_clock::now();
+            const ssize_t got = seekable ? pread(file, block.bytes.data() + block.length, room - block.length, at)
                                          : read(file, block.bytes.data() + block.length, room - block.length);
             if (got < 0 && errno == EINTR)
                 continue;
             if (got < 0) {
                 const Result result = ResultOf(errno);
-                Log("Can't read at byte ", block.start, ": ", result);
+                const bool isSlow = std::chrono::steady_clock::now() - from > longTry;
+                Log("Can't read at byte ", at, ": ", result);
                 if (seekable && WaitForServer(++failures))
                     continue;
-                isGone = seekable && !IsStartReadable();
+                isGone = seekable && !IsStartReadable(file);
+                if (seekable && !isGone && PassOver(at, isSlow))
+                    continue;
                 return result;
             }
             if (got == 0)
@@ -365,6 +421,12 @@ Result PatientFile::Read(int64_t position, std::span<std::byte> to, size_t& actu
         isFresh = true;
     }
     return S_OK;
+}
+
+void PatientFile::PassOverSpots()
+{
+    std::lock_guard hold(shared->lock);
+    shared->passesOver = true;
 }
 
 int64_t PatientFile::Size() const

@@ -20,6 +20,10 @@ public:
     // Waits until the bytes are there. Fewer than asked for: the file ends there, for now.
     Result Read(int64_t position, std::span<std::byte> to, size_t& actual);
 
+    // From now on a spot that can't be read, as on a scratched disc, is full of zeros where something follows it. For who
+    // plays the file; who copies it wants to know.
+    void PassOverSpots();
+
     int64_t Size() const; // at the last look; -1: a pipe. Never waits.
     bool CanSeek() const;
 
@@ -36,9 +40,13 @@ private:
     std::shared_ptr<Shared> shared;
 };
 
+// The start was readable once, and a scratch elsewhere doesn't change that: else the disk was pulled out.
+bool IsStartReadable(int file);
+
 // A reader whose bytes are those of such a file.
 class IReadsFile {
 public:
     virtual ~IReadsFile() = default;
     virtual PatientFile::Kind FileKind() const = 0;
+    virtual void PassOverSpots() = 0;
 };

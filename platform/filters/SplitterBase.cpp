@@ -67,6 +67,12 @@ bool IsBeingWritten(IAsyncReader* reader)
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;
 }
 
+void PassOverSpots(IAsyncReader& reader)
+{
+    if (const auto file = RoleOf<IReadsFile>(&reader))
+        file->PassOverSpots();
+}
+
 static bool IsGone(IAsyncReader* reader) // with its disk
 {
     const auto file = RoleOf<IReadsFile>(reader);

@@ -99,7 +99,7 @@ void TMP3Source::Close()
     decoder.reset();
     parser.reset();
     ready.clear();
-    hasEnded = false;
+    hasEnded = isCutOff = false;
 }
 
 std::vector<MediaType> TMP3Source::TypesOfStream(int) const
@@ -110,7 +110,7 @@ std::vector<MediaType> TMP3Source::TypesOfStream(int) const
 std::optional<Time> TMP3Source::Seek(Time target, bool, std::vector<Packet>& earlier)
 {
     ready.clear();
-    hasEnded = false;
+    hasEnded = isCutOff = false;
     const Time start = std::max<Time>(target - decoder->LeadIn(), 0);
     // FFmpeg takes the seek table of these files for one that begins a block later.
     const bool isMisled = container->Streams()[0]->codecpar->codec_id == AV_CODEC_ID_MUSEPACK8;
@@ -161,7 +161,8 @@ PacketPtr TMP3Source::NextPacket()
         return packet;
     } catch (const std::exception& error) {
         Log("Can't read on: ", error.what());
-        return nullptr; // what can't be read ends the music there
+        isCutOff = true;
+        return nullptr;
     }
 }
 
@@ -179,7 +180,7 @@ bool TMP3Source::LookForMore(Time lastEnd)
 TMP3Source::Packet TMP3Source::Read()
 {
     while (ready.empty()) {
-        const PacketPtr packet = NextPacket();
+        const PacketPtr packet = isCutOff ? nullptr : NextPacket();
         if (!packet && std::exchange(hasEnded, true))
             return {};
         hasEnded = !packet;

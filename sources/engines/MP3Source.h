@@ -33,5 +33,6 @@ private:
     // The reading thread.
     std::deque<TMP3Decoder::TFrame> ready;
     bool hasEnded = false;
+    bool isCutOff = false; // a read has failed, and the parser's next one would begin anew
     Time statedLength = 0; // by the parser, which may know it better later
 };

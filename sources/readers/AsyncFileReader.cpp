@@ -136,6 +136,8 @@ void TAsyncFileReader::Interrupt()
 
 PatientFile::Kind TAsyncFileReader::FileKind() const { return file->GetKind(); }
 
+void TAsyncFileReader::PassOverSpots() { file->PassOverSpots(); }
+
 TIStreamReader::TIStreamReader(std::unique_ptr<QIODevice> stream, const QString& fileName)
     : fileName(fileName)
     , source(stream.get())

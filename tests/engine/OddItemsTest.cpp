@@ -154,8 +154,12 @@ TEST(OddItems, AFilmOfWhichNoPictureCanBeDecodedSaysSoOnce)
 TEST(OddItems, AFilmWhoseDiskIsPulledOutHasNotEnded)
 {
     const QuickClock clock(4);
-    for (const char* name : { "pulled.mkv", "pulled.avi" }) { // the player's own splitter, and the machine's
-        const QString film = Media(name, "-f lavfi -i testsrc2=s=640x480:r=25:d=30 -c:v mjpeg -q:v 2");
+    const QString pictures = "-f lavfi -i testsrc2=s=640x480:r=25:d=30 -c:v mjpeg -q:v 2";
+    const std::pair<const char*, QString> cases[] = { // the player's own splitter, the machine's, and a decoding source
+        { "pulled.mkv", pictures }, { "pulled.avi", pictures }, { "pulled.mp3", "-f lavfi -i sine=d=120 -b:a 320k" }
+    };
+    for (const auto& [name, how] : cases) {
+        const QString film = Media(name, how);
         Bench bench;
         const TEnds ends(bench);
         bench.Opening->PlayEntry(film);

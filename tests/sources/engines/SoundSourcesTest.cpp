@@ -1,8 +1,15 @@
 // What the sources that decode by themselves give, beside what ffmpeg decodes of the same files.
 #include "SoundOf.h"
+#include "platform/filters/PatientFile.h"
 #include "sources/engines/MP3Source.h"
 
+#include <dlfcn.h>
+#include <unistd.h>
+
 namespace {
+
+// A part of every file that can't be read, as on a scratched disc.
+std::atomic<int64_t> spotStart { INT64_MAX }, spotEnd { INT64_MAX };
 
 QByteArray DecodedByFfmpeg(const QString& file, const MediaType& type)
 {
@@ -12,6 +19,16 @@ QByteArray DecodedByFfmpeg(const QString& file, const MediaType& type)
 }
 
 } // namespace
+
+extern "C" ssize_t pread(int file, void* to, size_t size, off_t from)
+{
+    static auto* const system = reinterpret_cast<decltype(&pread)>(dlsym(RTLD_NEXT, "pread"));
+    if (from >= spotStart && from < spotEnd) {
+        errno = EIO;
+        return -1;
+    }
+    return system(file, to, from < spotStart ? std::min(size, size_t(spotStart - from)) : size, from);
+}
 
 TEST(SoundSources, GiveTheSamplesOfFfmpegAndSeekToEachOfThem)
 {
@@ -74,6 +91,24 @@ TEST(SoundSources, SongsInOneFilePlayToTheLast)
     sound.From(0);
     EXPECT_EQ(sound.Listener->Type.As<WaveFormat>()->nSamplesPerSec, 48000u);
     EXPECT_NEAR(double(*sound.Listener->Last), 4 * second, 0.2 * second);
+}
+
+TEST(SoundSources, PassOverWhatCantBeRead)
+{
+    const QString song = Media("scratched.mp3", "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=9 -b:a 192k");
+    const QByteArray whole = TSoundOf(CLSID_MP3Source, song).From(0);
+    spotStart = 98304;
+    spotEnd = 106496;
+    const QByteArray heard = TSoundOf(CLSID_MP3Source, song).From(0);
+    PatientFile copied;
+    std::array<std::byte, 64> bytes {};
+    size_t count = 0;
+    EXPECT_EQ(copied.Open(song), S_OK);
+    EXPECT_TRUE(Failed(copied.Read(spotStart, bytes, count))); // a copy would be damaged, and nobody would know
+    spotStart = spotEnd = INT64_MAX;
+    const qsizetype second = whole.size() / 9;
+    EXPECT_GT(heard.size(), whole.size() - second);
+    EXPECT_TRUE(heard.contains(whole.last(2 * second).first(second)));
 }
 
 TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
