@@ -3,9 +3,11 @@
 #include "platform/disc/DvdEncryption.h"
 #include "platform/disc/DvdFaults.h"
 #include "platform/disc/DvdTypes.h"
+#include "platform/filters/PatientFile.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 #include "platform/text/Log.h"
 
 #include <algorithm>
@@ -23,6 +25,18 @@ void OnlyLog(void*, dvdnav_logger_level_t, const char* format, va_list values)
 {
     if (isLogging)
         Log("libdvdnav: ", QString::vasprintf(format, values));
+}
+
+// Of a disc that was pulled out, not even its first table can be read.
+bool IsThere(const QString& disc)
+{
+    QString start = disc;
+    for (const char* table : { "/VIDEO_TS.IFO", "/VIDEO_TS/VIDEO_TS.IFO" }) {
+        if (const QString found = FindIgnoringCase(disc + table); !found.isEmpty())
+            start = found;
+    }
+    QFile file;
+    return OpenFile(file, start, QIODevice::ReadOnly) && IsStartReadable(file.handle());
 }
 
 } // namespace
@@ -152,6 +166,8 @@ DvdNavigator::Packet DvdNavigator::ReadOn(Hold& hold)
         hasFailed = !ReadEvent(event) || (event.Kind == DVDNAV_NAV_PACKET && ++units > emptyEvents);
         if (!hasFailed)
             TakeEvent(event, hold);
+        if (leap > 0 && event.Kind == DVDNAV_NOP) // a drive tries each spot for seconds, and somebody may want to stop
+            moved.wait_for(hold, aMoment);
     }
     return {};
 }
@@ -163,7 +179,25 @@ bool DvdNavigator::ReadEvent(Event& event)
         events.pop_front();
         return true;
     }
-    return NextBlock(event);
+    if (!NextBlock(event))
+        return PassOver(event);
+    if (event.Kind == DVDNAV_BLOCK_OK || event.Kind == DVDNAV_NAV_PACKET)
+        leap = 0;
+    return true;
+}
+
+// What can't be read is left out, unit by unit at first, and then ever more at once. Behind the last unit of a title,
+// the disc's program goes on as at its end, and where nothing follows, the disc has ended.
+bool DvdNavigator::PassOver(Event& event)
+{
+    constexpr int64_t longestDisc = 1 << 23; // sectors
+    picture.reset();                         // its end is missing
+    leap = leap > 0 ? leap * 4 : 1;
+    const bool goesOn = leap < longestDisc
+        && (dvdnav_sector_search(disc.get(), leap, SEEK_CUR) == DVDNAV_STATUS_OK
+            || dvdnav_next_pg_search(disc.get()) == DVDNAV_STATUS_OK);
+    event.Kind = goesOn ? DVDNAV_NOP : DVDNAV_STOP;
+    return goesOn || (scanSpeed == 1 && IsThere(fileName));
 }
 
 bool DvdNavigator::NextBlock(Event& event)
@@ -359,6 +393,7 @@ std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
     picture.reset();
     hasPicture = hasSound = hasEndedSound = false;
     lastStop.reset();
+    leap = 0;
     const bool isOwn = std::exchange(hasLeapt, false);
     {
         std::lock_guard holdPlace(placeLock);

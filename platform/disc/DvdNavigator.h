@@ -117,6 +117,7 @@ private:
     Packet ReadOn(Hold& hold);
     bool ReadEvent(Event& event);
     bool NextBlock(Event& event);
+    bool PassOver(Event& event); // false: the disc was pulled out
     void TakeEvent(const Event& event, Hold& hold);
     void Finish(const Event& event);
     bool HasLeftTitle() const;
@@ -166,6 +167,7 @@ private:
     bool isInterrupted = false;
     bool hasLeapt = false; // so what was read ahead waits for its flush
     bool hasStopped = false;
+    int64_t leap = 0; // sectors that were left out at once, since the last that could be read
     int onlyTitle = 0; // 0: as the disc's program wants it
 
     // The graph's film.

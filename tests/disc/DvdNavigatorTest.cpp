@@ -6,7 +6,7 @@
 namespace {
 
 struct DvdRecording {
-    DvdRecording()
+    explicit DvdRecording(const QString& place = SmallDvd())
         : pictures(std::make_shared<Recorder>(MEDIATYPE_Video, true))
         , sound(std::make_shared<Recorder>(MEDIATYPE_Audio, true))
     {
@@ -14,7 +14,7 @@ struct DvdRecording {
         (void)graph.Add(pictures, "Pictures");
         (void)graph.Add(sound, "Sound");
         (void)graph.Add(disc, "Disc");
-        EXPECT_EQ(disc->Load(SmallDvd()), S_OK);
+        EXPECT_EQ(disc->Load(place), S_OK);
         EXPECT_TRUE(Succeeded(graph.RenderOutputs(*disc)));
         (void)graph.Run();
     }
@@ -115,4 +115,21 @@ TEST(DvdNavigator, ScanningShowsPicturesBothWays)
     dvd.sound->Forget();
     ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 70));
     EXPECT_GT(dvd.sound->Count(), 0u);
+}
+
+// Of title 1 two seconds are damaged, and the end of title 2 is missing.
+TEST(DvdNavigator, WhatCantBeReadIsPassedOver)
+{
+    Shell("cd '" + Folder() + "' && cp -r '" + SmallDvd()
+        + "' scratched && cd scratched/VIDEO_TS && second=$(($(stat -c %s VTS_01_1.VOB) / 2048 / 20)) && "
+          "dd if=/dev/zero of=VTS_01_1.VOB bs=2048 seek=$((4 * second)) count=$((2 * second)) conv=notrunc && "
+          "truncate -s $((17 * second * 2048)) VTS_01_1.VOB");
+    DvdRecording dvd(Folder() + "/scratched");
+    dvd.disc->PlayTitle(1, 1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50));
+    dvd.disc->SeekTo(3 * second);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50 + 4 * 9));
+    dvd.disc->PlayTitle(2, 2);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 150 + 4 * 4));
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
 }
