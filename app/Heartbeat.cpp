@@ -2,6 +2,7 @@
 
 #include "commands/MessageOptions.h"
 #include "commands/ScreenMessages.h"
+#include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
@@ -15,6 +16,7 @@
 #include "skin/window/FilmView.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
+#include "subtitles/CaptionOptions.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -139,11 +141,13 @@ void THeartbeat::ShowMouse(bool on)
         QGuiApplication::setOverrideCursor(Qt::BlankCursor);
 }
 
-// For what moves: nobody watches an album's cover.
+// For what moves: nobody watches an album's cover, but somebody may sing from the lyrics on it.
 void THeartbeat::KeepScreenLit()
 {
     const TNowPlaying& now = player.Now;
-    const bool isWatched = now.IsFilm || player.Visuals->IsRunning();
+    const bool showsLyrics =
+        now.ShowsCover && player.Options<TCaptionOptions>().Visible && player.Subtitles->HasSubtitles();
+    const bool isWatched = now.IsFilm || showsLyrics || player.Visuals->IsRunning();
     const bool isSeen = !player.Frame->IsOutOfSight() && !player.Frame->IsMinimumSize();
     const bool staysLit = options.PreventScrSave && now.IsRunning && isWatched && isSeen;
     screenSaver.Prevent(staysLit);
