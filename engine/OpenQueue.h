@@ -19,6 +19,7 @@ public:
     // behind.
     void Open(TListRequest request);
     void Add(const QStringList& names, bool alone = false); // alone: without the rest of their series
+    bool IsLookingUp() const { return opened < asked; }     // what opens next
 
 private:
     class TTurn;
