@@ -22,6 +22,8 @@
 
 #include <QApplication>
 
+constexpr TMessage nothingIsListed { "NothingIsListedMsg", "재생 목록이 비어 있습니다." };
+
 void TWindowHost::ShowTitle(const QString& name)
 {
     const QString title = ReadableNames(name);
@@ -67,7 +69,13 @@ void TWindowHost::ShowReport(const TGraphReport& why)
 
 bool TWindowHost::IsFullScreen() const { return player.Frame->IsFullScreen(); }
 
-void TWindowHost::ShowOpenDialog() { Opens(); }
+void TWindowHost::ShowOpenDialog()
+{
+    if (TErrand::Current()) // another program presses play, and nobody may be near
+        TErrand::Fail(nothingIsListed);
+    else
+        Opens();
+}
 
 void TWindowHost::InstallSkinFile(const QString& fileName) { player.Skin->InstallSkinFile(fileName); }
 

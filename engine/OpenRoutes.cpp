@@ -103,7 +103,7 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
             if (use != TFolderUse::Enqueue)
                 ResetToDefaultAlbum(player);
             list.AddEntries(std::move(*entries));
-            if (use == TFolderUse::Enqueue)
+            if (use == TFolderUse::Enqueue || use == TFolderUse::Replace)
                 return;
             list.Sort(TTextList::ByText);
             if (use == TFolderUse::PlayByMode) {

@@ -20,7 +20,7 @@ void SayIfItTakesLong(TPlayer& player, std::function<bool()> isWaiting);
 
 void SayPhotosLeftOut(IEngineHost& host, int count); // of a folder with films
 
-enum class TFolderUse { Enqueue, PlayFirst, PlayByMode }; // playing replaces the playlist
+enum class TFolderUse { Enqueue, Replace, PlayFirst, PlayByMode }; // playing replaces the playlist, too
 void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFolderUse use);
 
 // Sub-folders, then the files that fit a mask ("*.AVI;*.MKV"), each by their names. Hidden ones stay out. It may block.

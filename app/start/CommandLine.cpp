@@ -165,6 +165,8 @@ bool TCommandLine::OpensNothing() const
 
 bool TCommandLine::ReadsPipe() const { return std::ranges::any_of(Names, IsOwnPipe); }
 
+bool TCommandLine::NamesOnlyMissing() const { return !Names.isEmpty() && std::ranges::none_of(Names, IsThere); }
+
 QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
 {
     QList<QByteArray> passedOn;

@@ -16,8 +16,9 @@ struct TCommandLine {
     static QString UsageText();                                              // what the help says of it, for a terminal
     QList<QByteArray> Arguments() const;                                     // which mean the same in every folder
 
-    bool OpensNothing() const; // whatever else is asked for, such as full screen
-    bool ReadsPipe() const;    // which only this process can read
+    bool OpensNothing() const;     // whatever else is asked for, such as full screen
+    bool ReadsPipe() const;        // which only this process can read
+    bool NamesOnlyMissing() const; // it looks at files
     bool operator==(const TCommandLine&) const = default;
 
     QStringList Names; // files, folders and addresses; "*" and "?" may be wild

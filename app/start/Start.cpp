@@ -13,6 +13,8 @@
 #include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
+#include "engine/OpenQueue.h"
+#include "engine/Opening.h"
 #include "forms/information/ModuleReport.h"
 #include "forms/subtitles/SubtitleTools.h"
 #include "platform/text/FileName.h"
@@ -165,13 +167,15 @@ void SayThatSettingsStay(const QString& sentence)
         const auto* const window = dynamic_cast<TMainForm*>(each);
         if (!window)
             continue;
-        const TNowPlaying& now = window->Player().Now;
-        if (!window->Player().Options<TMessageOptions>().VisibleMessage) {
-            if (window->Player().Frame->IsFullScreen()) // whoever leaves it can click
-                return QTimer::singleShot(looksAgainAfter, window, [sentence] { SayThatSettingsStay(sentence); });
-        } else if (now.IsOpening || (now.IsFilm && now.IsRunning)) {
-            return window->Player().Messages->ShowOsdMessage(sentence, true);
-        }
+        const TPlayer& player = window->Player();
+        const bool isOpening =
+            player.Queue->IsLookingUp() || player.Opening->IsUnderWay() || player.Opening->IsRetrying();
+        const bool isFull = player.Frame->IsFullScreen(), showsFilm = player.Now.IsFilm && player.Now.IsRunning;
+        const bool showsMessages = player.Options<TMessageOptions>().VisibleMessage;
+        if (isOpening || (isFull && !showsMessages)) // whoever leaves it can click
+            return QTimer::singleShot(looksAgainAfter, window, [sentence] { SayThatSettingsStay(sentence); });
+        if (showsMessages && (isFull || showsFilm))
+            return player.Messages->ShowOsdMessage(sentence, true);
     }
     WideMessageDlg(sentence, WarningMessage);
 }
@@ -270,7 +274,7 @@ int StartPlayer(int argc, char** argv)
     else if (instance.SendCommandLineToInstance(line)) {
         Log("Another window is open, and does what was asked");
         TellIgnoredWords(arguments, CurrentFolder());
-        return 0;
+        return line.NamesOnlyMissing() ? EXIT_FAILURE : EXIT_SUCCESS;
     }
 
     RunInBackground([arguments, folder = CurrentFolder()] { TellIgnoredWords(arguments, folder); });

@@ -5,6 +5,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "engine/EngineHost.h"
+#include "engine/Errand.h"
 #include "engine/OpenQueue.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
@@ -317,7 +318,7 @@ bool TDesktopPlayer::Run(const QString& method)
         if (method != QLatin1String(each.Method))
             continue;
         if (!each.IsSo && IsControlled())
-            player.PlugIns->Messages->Send(VTL_COMMAND, each.Button, 0);
+            TErrand::Run([&] { player.PlugIns->Messages->Send(VTL_COMMAND, each.Button, 0); }, [](const QString&) {});
         return true;
     }
     return false;

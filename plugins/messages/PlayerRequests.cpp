@@ -140,9 +140,8 @@ void AddPlayList(TPlugInMessages& messages, TPlayer& player)
     });
     messages.Add(101, clear);
     messages.Add(1101, clear);
-    messages.AddText(103, 0, [&, clear](const QString& folder) {
-        clear(0);
-        OpenFolder(player, folder, true, TFolderUse::Enqueue);
+    messages.AddText(103, 0, [&player](const QString& folder) {
+        OpenFolder(player, folder, true, TFolderUse::Replace);
         return 0;
     });
     messages.Add(120, [&list](intptr_t) {

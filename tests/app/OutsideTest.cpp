@@ -159,6 +159,8 @@ TEST_F(Outside, AnAnswerComesWhenItIsDone)
     const auto fails = [&](const QByteArray& line) { return Tell(line).startsWith("error: "); };
     EXPECT_TRUE(fails("1300 " + NativeName(Folder()) + "/nothing.mkv"));
     EXPECT_EQ(playing(), films[0]);
+    EXPECT_TRUE(fails("103 " + NativeName(Folder()) + "/nothing"));
+    EXPECT_EQ(Player.PlayList->Count(), 2);
     EXPECT_TRUE(fails("PlayNonsenseCmd"));
     EXPECT_TRUE(fails("22000 PlayNonsenseCmd"));
     EXPECT_EQ(Tell("99999 x"), "0") << "a number was expected";
@@ -179,6 +181,7 @@ TEST_F(Outside, NoQuestionStopsAProgramThatClearsAStoredList)
     Player.PlayList->AddEntry({ "/a.wav" });
     EXPECT_EQ(Tell("PlayListClearAllCmd"), "0");
     EXPECT_EQ(Player.PlayList->Count(), 0);
+    EXPECT_TRUE(Tell("PlayPlayCmd").startsWith("error: ")) << "nor a dialog one that plays it then";
 }
 
 TEST_F(Outside, PlugInsGetRecordsAndTexts)
@@ -305,6 +308,8 @@ TEST_F(Outside, TheDesktopSeesAndControls)
         return tool.readAllStandardOutput().trimmed();
     };
     EXPECT_TRUE(Until([&] { return run({ "status" }) == "Stopped"; }));
+    run({ "play" });
+    EXPECT_EQ(QApplication::activeModalWidget(), nullptr) << "nobody may be near to choose a file";
     QProcess follower;
     follower.start("playerctl", { "--follow", "metadata", "title" });
     Trial.Enter(Film);
@@ -338,6 +343,10 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     EXPECT_TRUE(Until([&] {
         return (asked += requests.readAllStandardOutput()).contains("destination=org.gnome.SessionManager");
     })) << "the computer would sleep in the middle of a long list";
+    const char* darkens = "destination=org.freedesktop.ScreenSaver";
+    EXPECT_FALSE(asked.contains(darkens)) << "nobody watches a cover";
+    Player.Subtitles->TakeLyrics("Row, row, row your boat");
+    EXPECT_TRUE(Until([&] { return (asked += requests.readAllStandardOutput()).contains(darkens); }));
     const QStringList all { "metadata", "--format", "{{artist}}, {{album}}, {{title}}, {{duration(mpris:length)}}" };
     EXPECT_TRUE(Until([&] { return run(all) == "Ann, Red, Song, 1:00"; })) << run(all).toStdString();
     EXPECT_TRUE(Until([&] {
