@@ -264,7 +264,9 @@ private:
                 continue;
             if (format.HasPlaceInCue && PlaceOf(*is) != PlaceOf(*before))
                 Replace(caption.Settings, WithPlace(PartOf(raw, caption.Settings).toString(), *is));
-            const auto changed = words.Changed(*is, *before, PartOf(raw, caption.Text), TimeLikeOthers(line.Start));
+            const auto changed = format.Blank && IsBlankLine(*is)
+                ? std::optional(QString(format.Blank))
+                : words.Changed(*is, *before, PartOf(raw, caption.Text), TimeLikeOthers(line.Start));
             if (!changed)
                 return false;
             Replace(caption.Text, *changed);

@@ -460,6 +460,14 @@ TEST(Patching, AWordIsCorrectedWhateverStandsBesideIt)
         "[00:03.00]new\n[00:09.00]Oh\n[00:05.00]b\n");
 }
 
+TEST(Patching, ALineThatLosesItsWordsIsAPauseForOtherProgramsToo)
+{
+    const QByteArray file = "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC>old\n<SYNC "
+                            "Start=5000><P Class=KRCC>b\n</BODY>";
+    const auto empty = [](TSubtitleTrack& track) { SetLineMarkup(track, { 0, 1 }, "", true); };
+    EXPECT_EQ(Shown(Patched(file, 0, empty)), Shown(QByteArray(file).replace("old", "&nbsp;")));
+}
+
 TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
 {
     const QString file = "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n";
