@@ -11,7 +11,11 @@ list(APPEND parsers core/archives/RARReader.cpp core/streams/GrowingFileStream.c
     core/streams/ZipDirectory.cpp)
 list(TRANSFORM answers PREPEND sources/network/)
 set(others filterbase/pictures/BmpFile.cpp filterbase/pictures/FastPNG.cpp platform/disc/SheetImage.cpp
-    skin/package/SkinPackage.cpp subtitles/VobSubImage.cpp subtitles/VobSubLoading.cpp subtitles/VobSubTrack.cpp)
+    skin/package/SkinPackage.cpp subtitles/CaptionWords.cpp subtitles/HTMLParser.cpp subtitles/LineConverters.cpp
+    subtitles/LineEditing.cpp subtitles/LineHistory.cpp subtitles/ReadingBack.cpp subtitles/SamiReading.cpp
+    subtitles/SubtitlePatching.cpp subtitles/SubtitlePlaces.cpp subtitles/VobSubImage.cpp subtitles/VobSubLoading.cpp
+    subtitles/VobSubTrack.cpp)
+file(GLOB subtitles CONFIGURE_DEPENDS subtitles/*.cpp)
 file(GLOB formats CONFIGURE_DEPENDS filterbase/formats/*.cpp)
 
 set(sanitizers -fsanitize=fuzzer,address,undefined -fno-sanitize=vptr,function -fno-sanitize-recover=all)
@@ -31,8 +35,10 @@ add_library(ground STATIC
     core/texts/MessageTable.cpp
     core/texts/Placeholders.cpp
     core/texts/TextRoutines.cpp
+    core/texts/TimeTexts.cpp
     filterbase/CodecModule.cpp
     filterbase/frames/ColorRows.cpp
+    filterbase/pictures/ClearedMemory.cpp
     filterbase/pictures/Pixels.cpp
     filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
@@ -65,13 +71,13 @@ add_library(ground STATIC
     platform/threads/Background.cpp
     platform/threads/Post.cpp
     skin/package/ColorTheme.cpp
-    subtitles/SubtitleTrack.cpp
-    subtitles/VobSubLanguages.cpp
+    ${subtitles}
     video/filters/RgbColors.cpp)
 target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/CommonFuzz.h)
 
 add_executable(fuzz_parsers tools/FuzzParsers.cpp tests/demux/Exercise.cpp tests/sources/Exercises.cpp
-    tests/sources/network/ExerciseAnswers.cpp tests/subtitles/Exercises.cpp tests/skin/Exercises.cpp
+    tests/sources/network/ExerciseAnswers.cpp tests/subtitles/Edits.cpp tests/subtitles/Exercises.cpp
+    tests/subtitles/MadeSubtitles.cpp tests/skin/Exercises.cpp
     ${parsers} ${answers} ${formats} ${others} ${resources}
     platform/filters/TimeLine.cpp tags/Asf.cpp tags/TagText.cpp core/streams/BitStream.cpp core/streams/ByteReader.cpp)
 target_precompile_headers(fuzz_parsers PRIVATE cmake/Common.h)

@@ -57,12 +57,14 @@ bool TakeBack(TSubtitleTrack& track, const std::vector<TRun>& runs)
         if (list == earlier.end())
             return false;
         std::vector<TCaptionLine>& lines = list->Lines;
-        const auto found = run.IsLast ? std::ranges::find_end(lines, run.After) : std::ranges::search(lines, run.After);
-        const bool hasOther =
-            (run.IsFirst && found.begin() != lines.begin()) || (run.IsLast && found.end() != lines.end());
-        if (found.size() < run.After.size() || (hasOther && !track.IsStream))
+        const auto first = run.After.begin(), last = run.After.end();
+        const auto found = run.IsLast ? std::find_end(lines.begin(), lines.end(), first, last)
+                                      : std::search(lines.begin(), lines.end(), first, last);
+        const ptrdiff_t behind = lines.end() - found - (last - first); // so many lines; below 0: it wasn't found
+        const bool hasOther = (run.IsFirst && found != lines.begin()) || (run.IsLast && behind > 0);
+        if (behind < 0 || (hasOther && !track.IsStream))
             return false;
-        lines.insert(lines.erase(found.begin(), found.end()), run.Before.begin(), run.Before.end());
+        lines.insert(lines.erase(found, lines.end() - behind), run.Before.begin(), run.Before.end());
     }
     track.Classes = std::move(earlier);
     return true;

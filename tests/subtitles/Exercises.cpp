@@ -1,5 +1,6 @@
 #include "subtitles/SubtitleTrack.h"
 #include "tests/Exercise.h"
+#include "tests/subtitles/Edits.h"
 
 #include <QTemporaryDir>
 
@@ -23,8 +24,17 @@ void LoadPictures(const QByteArray& bytes)
         track.DecodeVobSubLine(lines[i].Text);
 }
 
+void EditLines(const QByteArray& bytes)
+{
+    TryEdits(bytes, [](const TTriedEdit& edit) {
+        if (edit.Outcome == TTriedEdit::Wrong)
+            throw std::runtime_error(edit.Story.toStdString());
+    });
+}
+
 // clang-format off
 const TExercise exercises[] = {
+    { "edits", EditLines },
     { "vobsub", LoadPictures },
 };
 // clang-format on
