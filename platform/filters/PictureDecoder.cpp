@@ -1,6 +1,5 @@
 #include "platform/filters/PictureDecoder.h"
 
-#include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Roles.h"
@@ -288,13 +287,6 @@ Result PictureDecoder::Decode(const AVPacket* packet)
     return S_OK;
 }
 
-// Where packets have only decoding times, a key frame may lie before the place that was sought and be shown behind it.
-bool PictureDecoder::SeeksFurtherBack()
-{
-    const auto splitter = Query<SplitterBase>(&Input().Peer()->filter);
-    return splitter && splitter->SeeksFurtherBack();
-}
-
 Result PictureDecoder::Deliver(FramePtr frame)
 {
     const int64_t stamp = frame->best_effort_timestamp;
@@ -303,8 +295,6 @@ Result PictureDecoder::Deliver(FramePtr frame)
     const Time length = times.ToStream(stated > 0 ? times.Length(stated) : usual);
     // Without a time of its own it follows the one before it.
     const Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.ToStream(times.OnSegment(stamp));
-    if (std::exchange(isFirst, false) && start > 0 && SeeksFurtherBack())
-        return S_FALSE;
     if (start < 0) {
         candidate = std::move(frame);
         candidateStart = start;
@@ -337,7 +327,6 @@ void PictureDecoder::Reset()
     candidate.reset();
     nextStart = 0;
     lastBegun = never;
-    isFirst = true;
     hasLeftOut = false;
     isLate = false;
 }

@@ -50,7 +50,6 @@ private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
     Result DecodePiece(const AVPacket* piece);
     bool IsBeforeTarget(Time start);
-    bool SeeksFurtherBack();
     void NoteFruitless(Time start);
     Result Deliver(FramePtr frame);
     Result FollowPicture(const AVFrame& frame);
@@ -76,8 +75,7 @@ private:
     // The last picture before the asked-for time. It is shown only when none is due just then.
     FramePtr candidate;
     Time candidateStart = 0;
-    Time nextStart = 0;  // of a picture without a time of its own
-    bool isFirst = true; // since the last seek
+    Time nextStart = 0; // of a picture without a time of its own
 
     struct Fruitless {
         Time Since = std::numeric_limits<Time>::max();

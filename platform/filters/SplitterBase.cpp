@@ -770,18 +770,14 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     filled = 0;
     SetStarved(true); // a server may take its time
     std::vector<Packet> earlier;
-    const bool isAgain = furtherBack.exchange(No) == Wanted && target == segment && !toKeyFrame;
-    const Time place = isAgain ? std::min(target, lastKeyFrame - 1) : target;
-    auto reached = Seek(place, isForward, earlier);
+    auto reached = Seek(target, isForward, earlier);
     const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     const auto download = RoleOf<IAMOpenProgress>(Reader());
     while (download && !HasCome() && std::chrono::steady_clock::now() < latest
         && download->WaitShortlyFor(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
         earlier.clear();
-        reached = Seek(place, isForward, earlier);
+        reached = Seek(target, isForward, earlier);
     }
-    lastKeyFrame = reached.value_or(0);
-    furtherBack = lastKeyFrame > 0 && !isAgain && !toKeyFrame ? MayBe : No;
     for (StreamPin* pin : flowing)
         pin->hasEnded = false; // or it would take none of these
     for (Packet& packet : earlier)
@@ -798,15 +794,6 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
         Start();
     }
     return S_OK;
-}
-
-bool SplitterBase::SeeksFurtherBack()
-{
-    TFurtherBack expected = MayBe;
-    if (!Graph() || Graph()->GetState() != State::Paused || !furtherBack.compare_exchange_strong(expected, Wanted))
-        return false;
-    Graph()->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
-    return true;
 }
 
 Result SplitterBase::SetRate(double newRate)

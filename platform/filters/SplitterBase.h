@@ -46,10 +46,6 @@ public:
 
     std::vector<Chapter> Chapters() const override;
 
-    // For a decoder: the first picture since a seek is shown only behind the place that was sought. True: a paused film
-    // shall show the one before it, and is sought anew by way of an earlier key frame.
-    bool SeeksFurtherBack();
-
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
 
@@ -191,8 +187,7 @@ private:
 
     // Fixed while anything flows.
     Time segment = 0;
-    Time lastKeyFrame = 0; // to which the last seek led
-    Time stopAt = 0;       // 0: the end
+    Time stopAt = 0; // 0: the end
     double rate = 1;
     Time readsAhead = 0;
     std::vector<StreamPin*> flowing;
@@ -205,8 +200,6 @@ private:
     // Any thread.
     std::atomic<Time> position { 0 };
     std::atomic<double> nextRate { 1 };
-    enum TFurtherBack { No, MayBe, Wanted };
-    std::atomic<TFurtherBack> furtherBack { No }; // than the last seek
 
     // The reading thread.
     TimeCheck timeCheck;
