@@ -297,7 +297,8 @@ TEST_F(MainForm, AFilmOpensInTheChosenSize)
         Settings.OpenArea().WriteInteger("PlayScreenSize", mode);
         const auto window = Started(line);
         const QSize idle = window->size();
-        Until([&] { return window->windowTitle().contains("film.avi") && window->size() != idle; });
+        const auto isThere = [&] { return mode != TWindowOptions::MaximisedWindow || window->isMaximized(); };
+        Until([&] { return window->windowTitle().contains("film.avi") && window->size() != idle && isThere(); });
         return window->size();
     };
     const QSize ownSize = sizeWith(TWindowOptions::FilmSize);
