@@ -265,7 +265,10 @@ int StartPlayer(int argc, char** argv)
             if (qApp)
                 Post(qApp, [error] { SayThatSettingsStay(error + '\n' + cannotSaveSettings); });
         },
-        [](const QString& copy) { Post(qApp, [copy] { SayThatSettingsStay(damagedSettings.With(copy)); }); });
+        [](const QString& copy) {
+            if (qApp)
+                Post(qApp, [copy] { SayThatSettingsStay(damagedSettings.With(copy)); });
+        });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
     const bool isForOpenWindow = TProfile::IsSingleInstance(settings) || line.OnlyAdds; // its list is meant
