@@ -92,10 +92,13 @@ TSettingsFile::TSettingsFile(const QString& fileName)
 
 bool TSettingsFile::DropDamage()
 {
-    static const QRegularExpression sound("^(|\\[.*\\]|[^=]+=(str:[^\\x00]*|int:-?\\d+|bin:[0-9A-Fa-f]*|esc:.*))$");
+    static const QRegularExpression sound("^(|\\[.*\\]|[^=]*=(str:[^\\x00]*|int:-?\\d+|bin:[0-9A-Fa-f]*|esc:.*))$");
     QStringList lines = ini.GetStrings();
     const bool hadStrayLines = ini.HasStrayLines();
-    if (lines.removeIf([](const QString& line) { return !sound.match(line).hasMatch(); }) == 0)
+    const auto isDamaged = [](const QString& line) { // names that aren't UTF-8 are no text to an expression
+        return !sound.match(QString::fromLatin1(line.toLatin1())).hasMatch();
+    };
+    if (lines.removeIf(isDamaged) == 0)
         return hadStrayLines;
     ini.SetStrings(lines);
     return true;

@@ -49,7 +49,8 @@ TEST_F(Settings, AreKeptInTheDescribedForm)
 TEST_F(Settings, WhateverAPersonTypesSurvives)
 {
     const QStringList texts { "a=b", "; no comment", "[a]", "two\r\nlines [x]\n", " blanks ", "@", "100%", "a%3Db", "%",
-        "str:", "esc:x", QStringLiteral("가"), "caf" + QString(QChar(0xDCE9)) + ".avi", "\t", "%40" };
+        "str:", "esc:x", QStringLiteral("가"), "caf" + QString(QChar(0xDCE9)) + ".avi", "\t", "%40",
+        QStringLiteral("a\u0085b\u2028c\vd") };
     {
         TSettingsStore store(fileName);
         for (const QString& text : texts) {
@@ -58,7 +59,7 @@ TEST_F(Settings, WhateverAPersonTypesSurvives)
         }
         store.Open("\\C").WriteString("", "two\nlines");
     }
-    TSettingsStore store(fileName);
+    TSettingsStore store(fileName, {}, [](const QString&) { ADD_FAILURE() << "is taken for damaged"; });
     EXPECT_EQ(store.Open("\\A").GetValueNames(), texts);
     EXPECT_EQ(store.Open("\\B").GetKeyNames(), texts);
     for (const QString& text : texts) {
