@@ -292,9 +292,9 @@ private:
         if (format.HasPlaceInCue && (!old || PlaceOf(*line.Is) != PlaceOf(*line.Was)))
             settings = WithPlace(settings, *line.Is);
         const std::vector<TLine>& list = lines[line.Class];
-        const int64_t gap = (line.Index + 1 < list.size() ? list[line.Index + 1].Start : INT_MAX) - line.End;
-        const bool overlaps = gap < -1 || (line.Index > 0 && list[line.Index - 1].End > line.Start + 1);
-        const bool saysEnd = format.HasCues || (line.Is->Duration > 0 && (overlaps || (gap > 1 && saysEnds)));
+        const bool overlaps = (line.Index + 1 < list.size() && list[line.Index + 1].Start < line.End - 1)
+            || (line.Index > 0 && list[line.Index - 1].End > line.Start + 1);
+        const bool saysEnd = format.HasCues || (line.Is->Duration > 0 && (overlaps || saysEnds));
 
         const size_t place = PlaceFor(line, behind);
         const TFileSpot above =
@@ -396,7 +396,7 @@ private:
     QString TimeLike(const TFileTime& time, int64_t ms) const
     {
         return time.IsClock ? ClockLike(PartOf(raw, time), ms, format.HasCues)
-                            : QString::number(std::llrint(double(ms) / time.Unit));
+                            : QString::number(std::llround(double(ms) / time.Unit));
     }
     QString TimeLikeOthers(int64_t ms) const { return TimeLike(places.Times.front(), ms); }
 

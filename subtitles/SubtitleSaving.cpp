@@ -227,15 +227,17 @@ QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
 
 QString SubtitleAsSami(const TSubtitleTrack& document, int shift, bool isDraft)
 {
+    const auto time = [isDraft](int64_t ms) { return QString::number(isDraft ? ms : InFile(ms)); };
     QStringList lines { SamiHead(document) };
     for (auto list = document.Classes.rbegin(); list != document.Classes.rend(); ++list) {
         const QString paragraph = "><P Class=" + NameInSami(*list) + u'>';
+        if (isDraft && list->Lines.empty()) // a pause keeps the class
+            lines << "<SYNC Start=0" + paragraph + "&nbsp;";
         for (const TCaptionLine& line : list->Lines) {
             const int64_t start = int64_t(line.Start) + shift + list->Offset;
-            const QString end =
-                line.Duration >= 1 ? " End=" + QString::number(InFile(start + line.Duration)) : QString();
+            const QString end = line.Duration >= 1 ? " End=" + time(start + line.Duration) : QString();
             const QString caption = isDraft ? " Caption=" + QString::number(document.CaptionInSource(line)) : QString();
-            lines << "<SYNC Start=" + QString::number(InFile(start)) + caption + end + paragraph;
+            lines << "<SYNC Start=" + time(start) + caption + end + paragraph;
             if (IsBlank(line))
                 lines.back() += "&nbsp;";
             else

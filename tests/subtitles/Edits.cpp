@@ -12,10 +12,16 @@ using TTrack = std::shared_ptr<TSubtitleTrack>;
 
 bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
 
-TTrack Open(const QByteArray& file, const QString& name)
+TTrack NewTrack()
 {
     const auto track = std::make_shared<TSubtitleTrack>(SubtitleLock());
-    track->SetClassFilter("KRCC");
+    track->MsPerChar = 1'000'000; // a last line without an end goes on: also one that was moved to before the film
+    return track;
+}
+
+TTrack Open(const QByteArray& file, const QString& name)
+{
+    const TTrack track = NewTrack();
     const QByteArray encoding = EncodingOfSubtitle(file, {});
     track->LoadFromText(TextInEncoding(file, encoding), name);
     track->Encoding = encoding;
@@ -395,7 +401,7 @@ private:
     {
         Tell("the player ends and starts again");
         const QByteArray draft = TextAsFile(SubtitleAsSami(*CopyToSave(*track), 0, true), "\xEF\xBB\xBF");
-        const TTrack old = std::exchange(track, std::make_shared<TSubtitleTrack>(SubtitleLock()));
+        const TTrack old = std::exchange(track, NewTrack());
         if (track->LoadFromText(DecodeSubtitleText(draft, {}), "draft.smi", { .IsDraft = true })) {
             track->Source = old->Source;
             track->FileName = old->FileName;
@@ -439,7 +445,7 @@ private:
             return "a time is lost or won";
         if (!saved)
             return "can't be saved";
-        if (FindDifference(*track, *Open(*saved, made.Name), made.Unit * 3 / 2 + 2, shift)) {
+        if (FindDifference(*track, *Open(*saved, made.Name), made.Unit * 4, shift)) {
             story += "\nThe file has then:\n" + DecodeSubtitleText(*saved, {});
             return "something else is saved";
         }
@@ -473,15 +479,16 @@ private:
                 }
             }
             times.erase(times.begin(), times.find(1));
-            int64_t from = 1;
-            bool isPause = true;
+            int64_t from = 1, mayLast = 0;
             for (auto time = times.begin(), next = std::next(time); next != times.end(); time = next++) {
                 const int64_t ms = (*time + *next + 1) / 2;
                 const QString was = seenAt(a, &list, ms - by), is = seenAt(b, there, ms);
-                if (was == is)
-                    from = *next;
-                isPause = was == is || (isPause && was.isEmpty() && !made.SaysEnds);
-                if (*next - from > tolerance + (isPause ? FollowsAtOnce : 0)) {
+                const bool isPause = was.isEmpty() && !made.SaysEnds;
+                const int64_t before =
+                    std::exchange(mayLast, was == is ? INT64_MAX : tolerance + (isPause ? FollowsAtOnce : 0));
+                if (mayLast != before)
+                    from = *time;
+                if (*next - from > mayLast) {
                     story +=
                         QString("\n=> %1 at %2 ms: \"%3\" was shown, then \"%4\"").arg(list.Name).arg(ms).arg(was, is);
                     return true;

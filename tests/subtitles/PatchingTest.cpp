@@ -226,9 +226,8 @@ TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
             "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC>\nb\n<SYNC Start=5000><P "
             "Class=KRCC>&nbsp\n</BODY>" },
         { "<SAMI>\n<SYNC Start=1000 End=4999><P Class=KRCC>a b\n<SYNC Start=4999><P Class=KRCC>&nbsp\n</BODY>",
-            "<SAMI>\n<SYNC Start=1000 End=2999><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC>\nb\n<SYNC "
-            "Start=4999><P "
-            "Class=KRCC>&nbsp\n</BODY>" },
+            "<SAMI>\n<SYNC Start=1000 End=2999><P Class=KRCC>a\n<SYNC Start=3000 End=4999><P Class=KRCC>\nb\n<SYNC "
+            "Start=4999><P Class=KRCC>&nbsp\n</BODY>" },
     };
     const auto split = [](TSubtitleTrack& track) {
         const TLineHistory::TTrack shared = Shared(track);

@@ -42,6 +42,19 @@ TEST(Saving, RebuiltSamiReadsBackAsItWas)
     EXPECT_TRUE(read[0].Styles == lines[0].Styles);
 }
 
+// A language that has lost its last line, and a line that ends before the film.
+TEST(Saving, ADraftBringsBackWhatAPersonHasDone)
+{
+    TDocument original("<SAMI>\n<SYNC Start=1000 End=2000><P Class=KRCC>a\n<SYNC Start=1000><P Class=ENCC>b");
+    RemoveLine(original.Track, { 1, 0 });
+    ShiftLines(original.Track, { { 0, 0 } }, -2000);
+    const TDocument back(SubtitleAsSami(original.Track, 0, true), { .IsDraft = true });
+    ASSERT_EQ(back.Names(), "KRCC ENCC");
+    EXPECT_EQ(back.Lines(0), "-1000 a");
+    EXPECT_EQ(back.Track.Classes[0].Lines[0].Duration, 1000);
+    EXPECT_EQ(back.Track.GetCaptionsAt(15'000'000, false, 1).Text, "");
+}
+
 TEST(Saving, OtherProgramsReadRebuiltSami)
 {
     const struct {
