@@ -181,14 +181,15 @@ void TPlayback::MakeSteps()
     const bool isAtRest = graph->Settle(0);
     const Time position = graph->Position();
     IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
-    const bool isAnew = isAtRest && step > 0 && pictures && pictures->LacksNext();
+    // A disc leaps in its own time, and would be asked again and again meanwhile.
+    const bool isAnew = isAtRest && step > 0 && !player.Now.IsDisc && pictures && pictures->LacksNext();
     std::optional<Time> place;
     if (isAtRest)
         place = pictures ? pictures->PlaceAfter(isAnew ? IVideoFrameStep::Stay : IVideoFrameStep::TStep(step))
                          : std::optional(position + Time(step * double(second) / player.Now.FrameRate));
     if (!place || isAnew) {
         if (place)
-            MoveTo(*place);
+            (void)graph->Seek(*place);
         frameTimer.start(soon);
         return;
     }

@@ -3,7 +3,10 @@
 
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdState.h"
+#include "engine/renderers/TransformSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdNavigator.h"
+#include "platform/filters/PictureDecoder.h"
 #include "platform/text/FileName.h"
 #include "tests/disc/Cds.h"
 #include "tests/disc/Discs.h"
@@ -215,6 +218,31 @@ TEST(Discs, ADvdBeginsWhereItIsToldWithSubtitlesOfAFile)
     EXPECT_TRUE(bench.Until(showsLine, 5000));
     bench.Playback->SeekTo(second, { true, false });
     EXPECT_TRUE(bench.Until([&] { return !showsLine(); }, 5000));
+}
+
+TEST(Discs, ADvdThatCameTooLateIsSteppedThrough)
+{
+    Media("late.mpg",
+        "-f lavfi -i testsrc=s=720x576:r=25:d=6 -f lavfi -i sine=r=48000:d=6 -c:v mpeg2video -bf 2 -c:a ac3 -f dvd ");
+    Shell("export VIDEO_FORMAT=PAL; cd '" + Folder() + "' && dvdauthor -o late -t late.mpg && dvdauthor -o late -T");
+    DiscBench bench;
+    bench.Opening->OpenFileList({ Folder() + "/late" });
+    ASSERT_TRUE(bench.IsAtLeast(2 * second));
+    bench.Playback->SeekTo(0); // the graph runs on from the disc's start
+    ASSERT_TRUE(bench.Until([&] { return bench.Playback->GetMediaPosition() < second; }));
+    const auto decoder = FindFilterByInterface<PictureDecoder>(*bench.Playback->Graph());
+    decoder->SetSampleHook([](const Sample&) { std::this_thread::sleep_for(std::chrono::milliseconds(80)); });
+    ASSERT_TRUE(bench.IsAtLeast(2 * second));
+    bench.Playback->PausePlayback();
+    decoder->SetSampleHook({});
+    ASSERT_TRUE(bench.Playback->Graph()->Settle());
+    const auto shown = [&] { return GetVideoTransform(bench.Player)->ShownPosition(); };
+    for (int i = 0; i < 5; i++) {
+        const auto before = shown();
+        bench.Playback->StepFrames(1);
+        ASSERT_TRUE(bench.Until([&] { return shown() > before; }, 5000));
+        EXPECT_LT(*shown(), *before + second / 2);
+    }
 }
 
 TEST(Discs, AnEncryptedDvdSaysSo)
