@@ -182,7 +182,8 @@ void TPlayback::MakeSteps()
     const Time position = graph->Position();
     IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
     // A disc leaps in its own time, and would be asked again and again meanwhile.
-    const bool isAnew = isAtRest && step > 0 && !player.Now.IsDisc && pictures && pictures->LacksNext();
+    const bool canReadAgain = player.Now.CanSeek && !player.Now.IsDisc;
+    const bool isAnew = isAtRest && step > 0 && canReadAgain && pictures && pictures->LacksNext();
     std::optional<Time> place;
     if (isAtRest)
         place = pictures ? pictures->PlaceAfter(isAnew ? IVideoFrameStep::Stay : IVideoFrameStep::TStep(step))

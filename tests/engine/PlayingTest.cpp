@@ -467,25 +467,30 @@ TEST(Playing, FrameStepsGoFromPictureToPictureAndBack)
     }
 }
 
+// Of a pipe the pictures that were left out can't be read again.
 TEST(Playing, AFilmThatCameTooLateIsSteppedThroughPictureByPicture)
 {
     const QString film = Media("slow.mkv",
         "-f lavfi -i \"color=s=64x48:r=30:d=3,geq=lum='16+2*N':cb=128:cr=128\" -c:v libx264 -qp 1 -bf 2 -g 30");
-    Bench bench;
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
-    const auto decoder = FindFilterByInterface<PictureDecoder>(*bench.Playback->Graph());
-    ASSERT_TRUE(decoder);
-    decoder->SetSampleHook([](const Sample&) { std::this_thread::sleep_for(std::chrono::milliseconds(45)); });
-    ASSERT_TRUE(bench.IsAtLeast(3 * second / 2));
-    bench.Playback->PausePlayback();
-    decoder->SetSampleHook({});
-    ASSERT_TRUE(bench.Playback->Graph()->Settle());
-    const auto number = [&] { return (bench.Renderers->PictureScreen->Shown().plane[0][0] - 16) / 2; };
-    for (const int first = number(), last = first + 12; number() < last;) {
-        const int at = number();
-        bench.Playback->StepFrames(1);
-        ASSERT_TRUE(bench.Until([&] { return number() != at; }, 5000));
-        ASSERT_EQ(number(), at + 1) << "from " << first;
+    const QString pipe = Folder() + "/slow-pipe";
+    Shell("mkfifo '" + pipe + "' && cat '" + film + "' > '" + pipe + "' &");
+    for (const QString& name : { film, pipe }) {
+        Bench bench;
+        bench.Opening->PlayEntry(name);
+        ASSERT_TRUE(bench.Plays(name));
+        const auto decoder = FindFilterByInterface<PictureDecoder>(*bench.Playback->Graph());
+        ASSERT_TRUE(decoder);
+        decoder->SetSampleHook([](const Sample&) { std::this_thread::sleep_for(std::chrono::milliseconds(45)); });
+        ASSERT_TRUE(bench.IsAtLeast(3 * second / 2));
+        bench.Playback->PausePlayback();
+        decoder->SetSampleHook({});
+        ASSERT_TRUE(bench.Playback->Graph()->Settle());
+        const auto number = [&] { return (bench.Renderers->PictureScreen->Shown().plane[0][0] - 16) / 2; };
+        for (const int first = number(), last = first + 12; number() < last;) {
+            const int at = number();
+            bench.Playback->StepFrames(1);
+            ASSERT_TRUE(bench.Until([&] { return number() != at; }, 5000)) << name.toStdString();
+            ASSERT_TRUE(number() == at + 1 || name == pipe) << number() << " from " << first;
+        }
     }
 }
