@@ -25,9 +25,9 @@ template <class Item> void MoveItem(std::vector<Item>& items, int from, int to)
 
 // ---- when a line is seen --------------------------------------------------------------------------
 
-constexpr int mostTogether = 100;    // lines that stand at once begin so near to each other
-constexpr int usualLength = 5000;    // ms, of a new line in a pause
-constexpr int64_t never = INT64_MAX; // the end of a last line that doesn't say its own
+constexpr int mostTogether = 100;        // lines that stand at once begin so near to each other
+constexpr int usualLength = 5000;        // ms, of a new line in a pause
+constexpr int64_t never = INT64_MAX / 2; // the end of a last line that doesn't say its own; sums have room
 
 bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
 bool IsPause(const TCaptionLine& line) { return IsBlank(line) && !line.IsEmptyRow; }
@@ -274,7 +274,7 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
         TakeOut(lines, place.Line);
         const int64_t length = end - line.Start;
         line.Start = start;
-        return { place.Class, PutWords(lines, line, end == never ? never : start + length) };
+        return { place.Class, PutWords(lines, line, start + length) };
     }
     lines.erase(lines.begin() + place.Line);
     line.Start = start;

@@ -161,8 +161,8 @@ private:
                 if (!old)
                     continue;
                 line.Was = &old->Lines[place];
-                line.HasMoved = std::abs(line.Start - Seen(line.Was->Start, old->Name)) > 1;
                 line.HasOtherClass = lists.size() > 1 && ClassNamed(lists, old->Name) != index;
+                line.HasMoved = line.HasOtherClass || std::abs(line.Start - Seen(line.Was->Start, old->Name)) > 1;
                 line.HasOtherEnd = std::abs(line.End - Seen(EndOf(old->Lines, place), old->Name)) > 1;
                 line.Captions = captions.value(number);
             }
@@ -201,8 +201,7 @@ private:
     {
         std::vector<size_t> next(list.size() + 1, SIZE_MAX); // the caption of the next line that nobody has moved
         for (size_t i = list.size(); i-- > 0;)
-            next[i] = list[i].Captions.empty() || list[i].HasMoved || list[i].HasOtherClass ? next[i + 1]
-                                                                                            : list[i].Captions.front();
+            next[i] = list[i].Captions.empty() || list[i].HasMoved ? next[i + 1] : list[i].Captions.front();
         size_t behind = 0; // so many captions
         for (const TLine& line : list) {
             const std::vector<size_t>& own = line.Captions;
