@@ -1,6 +1,10 @@
 #include "filterbase/streams/FileSource.h"
 
-bool TFileSource::Open(const QString& name) { return file.Open(name) == S_OK && file.CanSeek(); }
+bool TFileSource::Open(const QString& name)
+{
+    file.PassOverSpots();
+    return file.Open(name) == S_OK && file.CanSeek();
+}
 
 size_t TFileSource::ReadAt(int64_t position, std::span<std::byte> to)
 {

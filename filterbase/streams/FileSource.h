@@ -1,4 +1,5 @@
-// The bytes of a file for who reads it by himself. A file system that hangs never holds him up for good.
+// The bytes of a file for who plays it by himself. A file system that hangs never holds him up for good, nor does a
+// spot that can't be read.
 #pragma once
 
 #include "core/streams/ByteSource.h"

@@ -1,5 +1,6 @@
 // What the sources that decode by themselves give, beside what ffmpeg decodes of the same files.
 #include "SoundOf.h"
+#include "filterbase/streams/FileSource.h"
 #include "platform/filters/PatientFile.h"
 #include "sources/engines/MP3Source.h"
 
@@ -105,6 +106,9 @@ TEST(SoundSources, PassOverWhatCantBeRead)
     size_t count = 0;
     EXPECT_EQ(copied.Open(song), S_OK);
     EXPECT_TRUE(Failed(copied.Read(spotStart, bytes, count))); // a copy would be damaged, and nobody would know
+    TFileSource played;                                        // as AC3, DTS and MIDI files are
+    EXPECT_TRUE(played.Open(song));
+    EXPECT_EQ(played.ReadAt(spotStart, bytes), bytes.size());
     spotStart = spotEnd = INT64_MAX;
     const qsizetype second = whole.size() / 9;
     EXPECT_GT(heard.size(), whole.size() - second);
