@@ -11,7 +11,7 @@
 // for pages of megabytes.
 void* TakeClearedMemory(size_t bytes)
 {
-    constexpr size_t large = 8 << 20;
+    constexpr size_t large = 4 << 20; // from there on, the C library takes new memory each time
     void* const memory = std::calloc(bytes, 1);
     if (!memory)
         throw std::bad_alloc();
