@@ -62,6 +62,8 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     const auto asker = std::exchange(answer, {});
     const std::shared_ptr<FilterGraph> graph = std::move(done.Graph);
 
+    if (player.Renderers->PictureScreen) // else what stands there would take on the new one's shape
+        player.Renderers->PictureScreen->StayUntilNext();
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
     isMusic = !player.Now.IsFilm;

@@ -35,6 +35,7 @@ struct Scene {
     Screen::Scaling scaling = Screen::Scaling::Bilinear;
     Screen::Colors colors;
     ShaderChain shaders = std::make_shared<std::vector<std::string>>();
+    bool operator==(const Scene&) const = default;
 };
 
 struct Layers {

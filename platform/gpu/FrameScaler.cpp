@@ -1,5 +1,7 @@
 #include "platform/gpu/FrameScaler.h"
 
+#include "platform/gpu/ShrinkPixels.h"
+
 extern "C" {
 #include <libavutil/imgutils.h>
 #include <libavutil/opt.h>
@@ -271,7 +273,9 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
             drawn.setWidth(part.width());
     }
     const bool direct = whole && (place.x() + drawn.width()) * 4 <= to.bytesPerLine();
-    if (!Prepare(frame, part.size(), drawn, scaling))
+    const bool shrinksPixels = frame.format == AV_PIX_FMT_BGR0 && ScalerFlags(scaling) == SWS_BILINEAR
+        && drawn != part.size() && drawn.boundedTo(part.size()) == drawn;
+    if (!shrinksPixels && !Prepare(frame, part.size(), drawn, scaling))
         return false;
     if (!direct && scratch.size() != drawn)
         scratch = PictureForScaler(drawn);
@@ -282,7 +286,9 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
     QImage& target = direct ? to : scratch;
     uint8_t* const pixels[4] = { target.bits() + (direct ? place.y() * to.bytesPerLine() + place.x() * 4 : 0) };
     const int pitch[4] = { int(target.bytesPerLine()) };
-    if (isInSteps)
+    if (shrinksPixels)
+        ShrinkPixels(source[0], frame.pitch[0], part.size(), pixels[0], pitch[0], drawn);
+    else if (isInSteps)
         ScaleInSteps(source, frame.pitch, part.height(), pixels[0], pitch[0]);
     else
         sws_scale(context, source, frame.pitch, 0, part.height(), pixels, pitch);

@@ -54,6 +54,7 @@ public:
     void SetSmoothLayers(bool smooth);
     bool ShowNext();
     void Resume(Time later);
+    void StayUntilNext();
     void Forget(bool pictureToo);
     QImage Grab();
     bool Runs(const std::string& shader); // one of the scene's
@@ -70,12 +71,21 @@ public:
         wake.notify_all();
     }
 
-    // The same for what is drawn.
+    // The same for what is drawn, which may be as it was: drawing a large photo takes a while.
     template <class Change> void SetScene(Change change)
     {
         Set([&] {
+            const Scene before = scene;
             change(scene);
+            version += scene != before;
+        });
+    }
+    template <class Change> void SetAndRepaint(Change change)
+    {
+        Set([&] {
+            change();
             ++version;
+            staysUntilNext = false;
         });
     }
 
@@ -139,6 +149,7 @@ private:
     double ratio = 1; // pixels for each of them
     uint64_t version = 1;
     Drawn onScreen, prepared;
+    bool staysUntilNext = false; // though the scene has changed
 
     Layers layers;
     std::deque<WaitingLayer> waitingLayers; // by their times
@@ -174,9 +185,9 @@ Screen::Worker::Worker(QWindow* panel, QSize size)
     PictureWindow::Watcher watcher;
     watcher.Came = [this](WId id) { Set([&] { window = uint32_t(id); }); };
     watcher.Goes = [this] { LeaveWindow(); };
-    watcher.Exposed = [this](bool now) { SetScene([&](Scene&) { exposed = now; }); };
+    watcher.Exposed = [this](bool now) { SetAndRepaint([&] { exposed = now; }); };
     watcher.Sized = [this](QSize size, double pixels) {
-        SetScene([&](Scene& scene) {
+        SetAndRepaint([&] {
             scene.size = size;
             ratio = pixels;
         });
@@ -272,6 +283,11 @@ void Screen::Worker::Resume(Time later)
     });
 }
 
+void Screen::Worker::StayUntilNext()
+{
+    Set([&] { staysUntilNext = onScreen == Drawn { current.number, version }; }); // else something is to go first
+}
+
 void Screen::Worker::Forget(bool pictureToo)
 {
     // Their owners are let go outside the lock: that may wake who waits for a free buffer.
@@ -284,6 +300,7 @@ void Screen::Worker::Forget(bool pictureToo)
             return;
         std::swap(last, current);
         ++version;
+        staysUntilNext = false;
         stats = {};
         timed = latenessSum = 0;
         latenessSquares = 0;
@@ -339,7 +356,7 @@ std::pair<Scene, double> Screen::Worker::SceneAndRatio() const
 bool Screen::Worker::IsWorthRepainting(Time untilNext) const
 {
     constexpr Time soon = 5 * millisecond, soonForLayers = 42 * millisecond;
-    return (onScreen != Drawn { current.number, version } && untilNext > soon)
+    return (!staysUntilNext && onScreen != Drawn { current.number, version } && untilNext > soon)
         || (layersChanged && untilNext > soonForLayers);
 }
 
@@ -412,6 +429,7 @@ void Screen::Worker::ShowNext(Lock& hold)
 {
     Picture last = std::exchange(current, std::move(waiting.front()));
     waiting.pop_front();
+    staysUntilNext = false;
     const Time due = current.due;
     if (due != atOnce)
         TakeLayersDueBy(due + millisecond); // times that were worked out twice differ by a hair
@@ -498,9 +516,10 @@ bool Screen::ShowNext() { return worker->ShowNext(); }
 void Screen::Resume(Time later) { worker->Resume(later); }
 void Screen::Flush() { worker->Forget(false); }
 void Screen::Clear() { worker->Forget(true); }
+void Screen::StayUntilNext() { worker->StayUntilNext(); }
 void Screen::Repaint()
 {
-    worker->SetScene([](Scene&) {});
+    worker->SetAndRepaint([] {});
 }
 
 Frame Screen::Shown() const { return worker->Shown(); }

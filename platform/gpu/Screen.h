@@ -48,6 +48,7 @@ public:
     void Resume(Time later); // and are due this much later
     void Flush();            // forgets what isn't shown yet; the picture and its layers stay
     void Clear();            // no picture any more: the border's colour everywhere
+    void StayUntilNext();    // the picture stays as it is, though the next one's place and look are set already
     void Repaint();          // the last picture once more, at once
 
     Frame Shown() const; // the picture on the screen; without planes: there is none

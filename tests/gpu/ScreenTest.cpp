@@ -172,6 +172,20 @@ TEST_P(ScreenTest, PlacesThePictureWithinItsBorder)
         EXPECT_EQ(seen.pixel(at), place.contains(at) ? red : blue) << at.x() << "," << at.y();
 }
 
+TEST_P(ScreenTest, ThePlaceOfTheNextPictureWaitsForIt)
+{
+    screen.Show(Plain(red), Screen::atOnce);
+    EXPECT_EQ(screen.Grab().pixel(10, 60), red);
+    screen.StayUntilNext();
+    screen.SetPlace({ 40, 0, 80, 120 });
+    EXPECT_EQ(screen.Grab().pixel(10, 60), red);
+    screen.Show(Plain(green), Screen::atOnce);
+    EXPECT_EQ(screen.Grab().pixel(10, 60), black);
+    EXPECT_EQ(Middle(), green);
+    screen.SetPlace({});
+    EXPECT_EQ(screen.Grab().pixel(10, 60), green);
+}
+
 TEST_P(ScreenTest, AMagnifiedPictureKeepsItsPlaceBeyondTheEdges)
 {
     Frame frame = Plain(red, { 320, 240 });

@@ -129,19 +129,22 @@ TEST(SlideShow, WhatIsGivenUpIsntReadAndIsntDamaged)
 TEST(SlideShow, APhotoStandsAsItsFileSays)
 {
     const QString name = Media("turned/a.jpg", "-f lavfi -i color=red:s=32x32,pad=64:32:color=blue -frames 1");
-    constexpr char turnedRight[] = "\xFF\xE1\0\x22"
-                                   "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0";
     QFile file(name);
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    const QByteArray bytes = file.readAll().insert(2, turnedRight, sizeof turnedRight - 1);
-    file.seek(0);
-    file.write(bytes);
-    file.close();
-
-    const TPixels picture = LoadPicture(name, {}, false);
-    ASSERT_EQ(picture.Image().size(), QSize(32, 64));
-    EXPECT_GT(qRed(picture.GetPixel(16, 8)), 200);
-    EXPECT_GT(qBlue(picture.GetPixel(16, 56)), 200);
+    const QByteArray lying = file.readAll();
+    for (const char turn : { 6, 8 }) { // to the right, to the left
+        QByteArray exif("\xFF\xE1\0\x22"
+                        "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0",
+            36);
+        exif[29] = turn;
+        file.seek(0);
+        file.write(QByteArray(lying).insert(2, exif));
+        file.flush();
+        const TPixels picture = LoadPicture(name, {}, false);
+        ASSERT_EQ(picture.Image().size(), QSize(32, 64));
+        EXPECT_GT(qRed(picture.GetPixel(16, turn == 6 ? 8 : 56)), 200);
+        EXPECT_GT(qBlue(picture.GetPixel(16, turn == 6 ? 56 : 8)), 200);
+    }
 }
 
 TEST(SlideShow, APhotoOf50MegapixelsKeepsItsSizeAndOneOf80ComesSmaller)

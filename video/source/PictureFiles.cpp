@@ -63,6 +63,19 @@ QSize SizeWithinLimit(QSize size)
     return megabytes <= 0 || share >= 1 ? size : size * (std::max(int(share * 8) - 1, 1) / 8.0);
 }
 
+// The reader can do it too, but in memory of its own.
+TPixels Turned(const QImage& picture, bool clockwise)
+{
+    TPixels result(picture.height(), picture.width());
+    QImage canvas = result.Image();
+    QPainter painter(&canvas);
+    painter.setCompositionMode(QPainter::CompositionMode_Source);
+    painter.translate(clockwise ? picture.height() : 0, clockwise ? 0 : picture.width());
+    painter.rotate(clockwise ? 90 : -90);
+    painter.drawImage(0, 0, picture);
+    return result;
+}
+
 QRect Fitted(QSize picture, QSize frame)
 {
     const double ratio = double(picture.height()) / picture.width();
@@ -107,6 +120,7 @@ TPixels LoadPicture(const QString& name, QSize frame, bool fills, std::stop_toke
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
 
+    const QImageIOHandler::Transformations turn = reader.transformation();
     const QSize size = reader.size(), readable = SizeWithinLimit(size);
     if (readable != size)
         reader.setScaledSize(readable);
@@ -114,12 +128,19 @@ TPixels LoadPicture(const QString& name, QSize frame, bool fills, std::stop_toke
     // Memory that the reader takes itself costs more time than decoding a large photo, so it's offered the result's.
     TPixels direct;
     QImage picture;
+    bool isTurned = false;
     if (readable == size && size == AllowedFrame(size) && reader.imageFormat() == QImage::Format_RGB32) {
         direct.SetSize(size.width(), size.height());
         picture = direct.Image();
+        isTurned = turn == QImageIOHandler::TransformationRotate90 || turn == QImageIOHandler::TransformationRotate270;
+        reader.setAutoTransform(!isTurned);
     }
     if (!reader.read(&picture) || unwanted.stop_requested()) // what a JPEG lacks comes grey
         return {};
+    if (isTurned) {
+        direct = Turned(picture, turn == QImageIOHandler::TransformationRotate90);
+        picture = direct.Image();
+    }
     if (!frame.isEmpty())
         return FitPicture(picture, frame, fills);
     if (picture.constBits() == reinterpret_cast<const uchar*>(direct.Bits()) && picture.width() == direct.Width())

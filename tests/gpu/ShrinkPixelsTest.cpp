@@ -1,0 +1,42 @@
+#include "platform/gpu/ShrinkPixels.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+namespace {
+
+TEST(ShrinkPixels, EachNewPixelHasTheMeanOfItsPlace)
+{
+    const std::pair<QSize, QSize> cases[] = { { { 300, 200 }, { 100, 200 } }, { { 300, 200 }, { 299, 67 } },
+        { { 257, 131 }, { 40, 130 } }, { { 200, 7 }, { 31, 3 } }, { { 3, 200 }, { 1, 2 } }, { { 5, 1 }, { 5, 1 } } };
+    for (const auto& [from, to] : cases) {
+        // To the right it becomes bluer, and downwards greener.
+        constexpr int slack = 32;
+        std::vector<uint8_t> old(size_t(from.width() * from.height() * 4 + slack), 0);
+        for (int y = 0; y < from.height(); ++y) {
+            for (int x = 0; x < from.width(); ++x) {
+                uint8_t* pixel = &old[size_t((y * from.width() + x) * 4)];
+                pixel[0] = uint8_t(255 * (x + 0.5) / from.width());
+                pixel[1] = uint8_t(255 * (y + 0.5) / from.height());
+                pixel[2] = 255;
+            }
+        }
+        std::vector<uint8_t> made(size_t(to.width() * to.height() * 4), 0);
+        ShrinkPixels(old.data(), from.width() * 4, from, made.data(), to.width() * 4, to);
+        for (int y = 0; y < to.height(); ++y) {
+            for (int x = 0; x < to.width(); ++x) {
+                const uint8_t* pixel = &made[size_t((y * to.width() + x) * 4)];
+                // At the edges there is nothing beyond that would even it out.
+                const int across = x == 0 || x == to.width() - 1 ? 255 / to.width() / 2 + 2 : 2;
+                const int down = y == 0 || y == to.height() - 1 ? 255 / to.height() / 2 + 2 : 2;
+                ASSERT_NEAR(pixel[0], 255 * (x + 0.5) / to.width(), across) << from.width() << " " << x << " " << y;
+                ASSERT_NEAR(pixel[1], 255 * (y + 0.5) / to.height(), down) << from.width() << " " << x << " " << y;
+                ASSERT_EQ(pixel[2], 255);
+                ASSERT_EQ(pixel[3], 255);
+            }
+        }
+    }
+}
+
+} // namespace
