@@ -473,7 +473,7 @@ std::optional<Time> Container::LookBack(Time latest, Time position)
         auto found = ReadToKeyFrame();
         if (isStart && found > position && GoToFirstByte())
             return ReadToKeyFrame().value_or(position);
-        const bool isBefore = found && *found <= position;
+        const bool isBefore = found && *found <= position && IsShownBy(position);
         if (isBefore && missing - from > nearItsEnd)
             found = SeekLast(from, missing);
         if (isStart || isBefore)
@@ -539,6 +539,34 @@ std::optional<Time> Container::ReadToKeyFrame(Time from)
     }
     ready = std::move(packets);
     return found;
+}
+
+// Of the key frame that was just found. Where packets have only decoding times, as in AVI, it may be shown after the
+// place: the decoder holds back that many pictures. B frames have a time, and aren't among them.
+bool Container::IsShownBy(Time position)
+{
+    constexpr Time longestWait = 5 * second; // the film may end there, and its sound go on
+    constexpr int longestRepeat = 19;        // bytes: in MPEG-4 it stands for a B frame that came with another packet
+    const AVCodecParameters& film = *context->streams[mainStream]->codecpar;
+    std::deque<PacketPtr> packets = std::exchange(ready, {});
+    const AVPacket& keyFrame = *packets.back();
+    const Time latest = TimeOf(keyFrame) + longestWait;
+    int awaited = keyFrame.pts == AV_NOPTS_VALUE && keyFrame.dts != AV_NOPTS_VALUE ? film.video_delay : 0;
+    bool isLater = false;
+    for (Time time = 0; awaited > 0 && !isLater && time < latest;) {
+        PacketPtr packet = ReadNext();
+        if (!packet)
+            break;
+        time = TimeOf(*packet);
+        if (packet->stream_index == mainStream) {
+            isLater = time > position;
+            const bool isRepeat = film.codec_id == AV_CODEC_ID_MPEG4 && packet->size <= longestRepeat;
+            awaited -= packet->pts == AV_NOPTS_VALUE && !isRepeat;
+        }
+        packets.push_back(std::move(packet));
+    }
+    ready = std::move(packets);
+    return !isLater;
 }
 
 void Container::GoOn()

@@ -109,6 +109,7 @@ protected:
 private:
     Time LastArrived(Time position);
     std::optional<Time> LookBack(Time latest, Time position);
+    bool IsShownBy(Time position);
     bool ListsUnreadSubtitles() const;
     bool GoToFirstByte();
     void MendTimes(AVPacket& packet);

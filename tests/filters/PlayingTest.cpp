@@ -79,6 +79,30 @@ TEST(Playing, AnExactSeekShowsTheAskedForPicture)
     }
 }
 
+// They only know when each picture is decoded, so a key frame may lie before a place and be shown behind it.
+TEST(Playing, InContainersWithoutTimesOfShowingAnExactSeekMissesNoPicture)
+{
+    for (const auto& [name, how] : { std::pair("mpeg4.avi", "-c:v mpeg4 -bf 2"), { "packed.avi", "-c:v libxvid -bf 2" },
+             { "h264.avi", "-c:v libx264 -bf 3" }, { "mpeg4.asf", "-c:v mpeg4 -bf 2" },
+             { "ordered.h264", "-c:v libx264 -bf 3" } }) {
+        const QString file = Media(name, "-i '" + Ramp() + "' " + how + " -g 10 -q:v 1 -an");
+        Recording film(file, true);
+        ASSERT_EQ(film.result, S_OK);
+        (void)film.graph.Pause();
+        ASSERT_TRUE(film.graph.Settle());
+        std::optional<int> after;
+        for (Time target = 45 * frameTime + frameTime / 2; target > 10 * frameTime; target -= frameTime) {
+            film.pictures->Forget();
+            (void)film.graph.Seek(target);
+            ASSERT_TRUE(film.graph.Settle());
+            ASSERT_EQ(film.pictures->Count(), 1u);
+            const int now = film.pictures->Notes()[0].brightness;
+            EXPECT_NEAR(now, after.value_or(now + 4) - 4, 2) << name << " at " << target;
+            after = now;
+        }
+    }
+}
+
 // In a stream without an index the first key frame is as hard to find as any other.
 TEST(Playing, ASeekReachesThePicturesBeforeTheSecondKeyFrame)
 {
