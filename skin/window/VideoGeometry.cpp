@@ -100,8 +100,11 @@ TScreenRatio NearestRatio(QSize size)
 
 TPanScan TPanScan::After(const TPanScan& step) const
 {
-    const auto sum = [](int value, int change) { return std::max(Bounded(double(value) + change), -90); };
-    return { sum(X, step.X), sum(Y, step.Y), sum(Width, step.Width), sum(Height, step.Height) };
+    const auto sum = [](int value, int change, int side) {
+        return std::max(Bounded(double(value) + change), -std::max(side, 100) * 9 / 10);
+    };
+    const int width = sum(Width, step.Width, 100), height = sum(Height, step.Height, 100);
+    return { sum(X, step.X, 100 + width), sum(Y, step.Y, 100 + height), width, height }; // a large one may go further
 }
 
 QRect TPanScan::AppliedTo(const QRect& base) const

@@ -62,4 +62,13 @@ TEST(VideoGeometry, PanAndScanCutsTowardsZeroAndLeavesATenth)
     for (int i = 0; i < 60; i++)
         margins = margins.After({ 1, 0, -2, 0 });
     EXPECT_EQ(margins.Width, -90);
+
+    // Three times its size, it still shows its lower right corner.
+    margins = {};
+    for (int i = 0; i < 100; i++)
+        margins = margins.After({ -1, -1, 2, 2 });
+    EXPECT_EQ(margins, TPanScan({ -100, -100, 200, 200 }));
+    for (int i = 0; i < 400; i++)
+        margins = margins.After({ -1, -1, 0, 0 });
+    EXPECT_EQ(margins.AppliedTo({ 0, 0, 100, 100 }), QRect(-270, -270, 300, 300));
 }
