@@ -466,6 +466,15 @@ private:
 
 std::optional<QByteArray> PatchedSubtitles(const TSubtitleTrack& document, QByteArrayView file, int shift)
 {
+    // Who takes changes back gets the file from before they were saved, also what it doesn't show.
+    const auto wasMadeFrom = [&](const TEarlierFile& earlier) { return document.State <= earlier.LastState; };
+    const auto earlier = std::ranges::find_if(document.Earlier, wasMadeFrom);
+    if (document.IsChanged() && earlier != document.Earlier.end()) {
+        TSubtitleTrack lines = document;
+        lines.Moved = earlier->Moved;
+        lines.Earlier.clear();
+        return PatchedSubtitles(lines, earlier->Bytes, shift);
+    }
     TPatch patch(document, file, shift);
     if (const auto patched = patch.Result())
         return patched;

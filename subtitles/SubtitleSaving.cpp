@@ -181,15 +181,17 @@ QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, 
 }
 
 void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift,
-    const std::optional<TCaptionNumbers>& captions)
+    const std::optional<TCaptionNumbers>& captions, const QByteArray& before)
 {
     if (document.FileName != fileName) {
         document.FileName = fileName;
         document.FileOffset = 0;
         document.FileClass.clear();
     }
+    bool hasSameTimes = document.TimeScale == 1;
     for (TCaptionClassList& list : document.Classes) {
         const int64_t by = int64_t(std::exchange(list.Offset, 0)) + shift;
+        hasSameTimes &= by == 0;
         for (TCaptionLine& line : list.Lines) {
             if (line.Start >= LyricsSyncBase)
                 continue;
@@ -201,6 +203,10 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
         if (document.Script)
             document.Script->ShiftTimes(by);
     }
+    if (hasSameTimes && !before.isEmpty())
+        document.Earlier.push_back({ document.LastState, before, document.Moved });
+    else
+        document.Earlier.clear();
     document.IsPart = false;
     document.TimeScale = 1;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);

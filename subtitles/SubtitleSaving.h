@@ -13,9 +13,10 @@ enum class TSubtitleText { AsRead, Rebuilt };
 QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, int shift, TSubtitleText text);
 bool HoldsAll(TSubtitleFormat format, const TSubtitleTrack& document); // false: a file of that kind lacks something
 
-// After that: the file's times are the document's own. Its captions are found by a worker: see ReadingBack.h.
+// After that: the file's times are the document's own. Its captions are found by a worker: see ReadingBack.h. `before`
+// is what the same file said, if that is known.
 void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift,
-    const std::optional<TCaptionNumbers>& captions);
+    const std::optional<TCaptionNumbers>& captions, const QByteArray& before = {});
 
 // As TSubtitleTrack::Encoding names it; in UTF-8, where that lacks a letter.
 QByteArray TextAsFile(const QString& text, const QByteArray& encoding);

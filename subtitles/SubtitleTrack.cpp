@@ -28,6 +28,7 @@ void TSubtitleTrack::Clear()
     Encoding.clear();
     State = SavedState = 0;
     Moved.reset();
+    Earlier.clear();
     Classes.clear();
     VobSub = {};
     Packed.reset();

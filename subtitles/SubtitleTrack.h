@@ -36,13 +36,19 @@ struct TCaptionLine {
     int Start = 0;    // ms
     int Duration = 0; // ms; 0 or less: it has none of its own
     TCaptionStyleList Styles {};
-    int Caption = 0;       // of the file, from which it was read: no change touches it; 0: none, it was added
+    int Caption = 0;         // of the file, from which it was read: no change touches it; 0: none, it was added
     bool IsEmptyRow = false; // it was added and has no words yet: it isn't seen, ends no other, and isn't saved
 
     bool operator==(const TCaptionLine&) const = default;
 };
 
 using TCaptionNumbers = QHash<int, int>; // the captions of a text by those of another: see TCaptionLine
+
+struct TEarlierFile {
+    int LastState; // that lines had before another took its place
+    QByteArray Bytes;
+    std::optional<TCaptionNumbers> Moved;
+};
 
 struct TCaptionClassList {
     QString Name;                       // "KRCC"
@@ -168,6 +174,7 @@ public:
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
     QString Source;                        // the text of that file; empty: it has none, or the lines of several
     std::optional<TCaptionNumbers> Moved;  // when it was saved: its captions by those that lines were read from
+    std::vector<TEarlierFile> Earlier;     // with the same times
     bool SourceBreaksLines = true;         // it was read so
     QByteArray Encoding;                   // of that file: its byte-order mark, else the name of its code page
     QString HeaderText;                    // of a stream inside the media
@@ -180,8 +187,9 @@ public:
     // What a person does to its lines gives them another state; when it is taken back, they have the old one again.
     int State = 0;
     int SavedState = 0; // 0: as they were read
+    int LastState = 0;  // each new one is higher
     bool IsChanged() const { return State != SavedState; }
-    void HasChanged() { State = ++lastState; }
+    void HasChanged() { State = ++LastState; }
 
     int CaptionInSource(const TCaptionLine& line) const { return Moved ? Moved->value(line.Caption) : line.Caption; }
 
@@ -199,7 +207,6 @@ private:
     std::recursive_mutex& lock;
     QString classFilterText;
     QStringList classFilter;
-    int lastState = 0;
 };
 
 int ScaledTime(int64_t ms, double factor);

@@ -131,7 +131,7 @@ void TTrackSaving::IntoItsFile() const
                 bytes = TextAsFile(content->Source, content->Encoding);
         }
         if (const auto changed = bytes ? PatchedSubtitles(*content, *bytes, shift) : std::nullopt)
-            found->Changed = { *changed, CaptionsIn(*content, *changed, shift) };
+            found->Changed = { *changed, CaptionsIn(*content, *changed, shift), *bytes };
     };
     player.PlayList->InBackground(change, [saving = *this, found] {
         if (!found->Changed)
@@ -250,7 +250,7 @@ void TTrackSaving::HasWritten(const QString& name, const TWritten& written) cons
                 list.Offset += isShown && other != track ? shift : 0;
         }
         set.SyncOffset -= isShown ? shift : 0;
-        TakeWritten(*track, name, written.Bytes, shift, written.Captions);
+        TakeWritten(*track, name, written.Bytes, shift, written.Captions, written.Before);
     });
     if (isOther && track.get() == player.Subtitles->GetSubtitleTrack())
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);

@@ -25,6 +25,7 @@ private:
     struct TWritten {
         QByteArray Bytes;
         std::optional<TCaptionNumbers> Captions; // its lines' in it
+        QByteArray Before {};                    // what the same file said, if that is known
     };
 
     void Write(const QString& name, TSubtitleText text) const;

@@ -388,9 +388,9 @@ private:
         if (!saved)
             return;
         Tell("Ctrl+S");
-        file = *saved;
+        const QByteArray before = std::exchange(file, *saved);
         track->SavedState = track->State;
-        TakeWritten(*track, made.Name, file, shift, CaptionsIn(*copy, file, shift));
+        TakeWritten(*track, made.Name, file, shift, CaptionsIn(*copy, file, shift), before);
         shift = 0;
         wasSaved = true;
         wasShifted |= !AreSame(*copy, *CopyToSave(*track));
@@ -412,7 +412,7 @@ private:
             track = Open(file, made.Name);
         }
         first = CopyToSave(*track);
-        wasSaved = true;
+        hasRestarted = true;
         Show({ 0, 0 });
     }
 
@@ -449,7 +449,8 @@ private:
             story += "\nThe file has then:\n" + DecodeSubtitleText(*saved, {});
             return "something else is saved";
         }
-        if (edit.Result == AllBack && !wasSaved && (track->IsChanged() || (shift == 0 && *saved != made.Bytes)))
+        if (edit.Result == AllBack && !hasRestarted && !wasShifted
+            && ((track->IsChanged() && !wasSaved) || (shift == 0 && *saved != made.Bytes)))
             return "the old file isn't back";
         if (!std::ranges::all_of(made.Parts, [&](const auto& part) { return Has(*saved, part) || IsTouched(part); }))
             return "other bytes have changed";
@@ -530,7 +531,7 @@ private:
     TLineHistory history;
     TTrack read, first; // as it was read, and where the history begins
     int shift;          // ms by which all lines come later, until it is saved
-    bool wasSaved = false, wasShifted = false;
+    bool hasRestarted = false, wasSaved = false, wasShifted = false;
 
     TLinePlace place;        // that the explorer shows
     QString text, shownText; // of that line, and when it was shown

@@ -2,6 +2,7 @@
 
 #include "platform/text/CodePage.h"
 #include "subtitles/LineHistory.h"
+#include "subtitles/ReadingBack.h"
 #include "tests/subtitles/Document.h"
 
 #include <QStringEncoder>
@@ -352,6 +353,37 @@ TEST(Patching, LinesThatAreAddedAndTakenBackLeaveTheFileAsItWas)
             history.Remove(track, { 0, LineSaying(*track, "oops") });
             history.Remove(track, { 0, LineSaying(*track, "again") });
             EXPECT_EQ(says(), file);
+        }
+    }
+}
+
+// Codes that aren't shown, words for several times, and a time of two languages.
+TEST(Patching, WhatIsTakenBackAfterItWasSavedStandsInTheFileAsBefore)
+{
+    for (const QByteArray file :
+        { "1\n00:00:01,000 --> 00:00:02,000\n{\\pos(1,2)}old {\\k1}word\n\n2\n00:00:03,000 --> "
+          "00:00:04,000\n{\\pos(3,4)}b\n\n",
+            "[00:01.00][00:09.00]Chorus\n[00:03.00][00:12.00]Oh\n",
+            "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a<P Class=ENCC>A\n<SYNC Start=3000><P Class=KRCC>b<P "
+            "Class=ENCC>B\n</BODY>" }) {
+        const auto track = std::make_shared<TSubtitleTrack>(SubtitleLock());
+        ASSERT_TRUE(track->LoadFromText(file, "a"));
+        TLineHistory history;
+        const auto change = [&](int line) {
+            history.Type(track, { 0, line }, "all new", true);
+            history.MoveTo(track, { 0, line }, LineAt(*track, { 0, line })->Start + 500);
+        };
+        change(0);
+        const QByteArray once = PatchedSubtitles(*track, file, 0).value_or("");
+        change(1);
+        const QByteArray twice = PatchedSubtitles(*track, file, 0).value_or("");
+        track->SavedState = track->State;
+        TakeWritten(*track, "a", twice, 0, CaptionsIn(*track, twice, 0), file);
+        EXPECT_EQ(Shown(PatchedSubtitles(*track, twice, 0).value_or("")), Shown(twice));
+        for (const QByteArray& earlier : { once, file }) {
+            history.Undo(track);
+            history.Undo(track);
+            EXPECT_EQ(Shown(PatchedSubtitles(*track, twice, 0).value_or("")), Shown(earlier));
         }
     }
 }
