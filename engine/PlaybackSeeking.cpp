@@ -251,7 +251,8 @@ bool TPlayback::RepeatPart()
     if (++RepeatPasses >= RepeatCount) {
         ABRepeatCommand(ToggleRepeat);
     } else {
-        player.Renderers->Effects.Outlets().KeepUntil(rangeStart + player.Now.RepeatEnd);
+        if (!player.Now.IsDisc) // it counts its time by itself
+            player.Renderers->Effects.Outlets().KeepUntil(rangeStart + player.Now.RepeatEnd);
         SeekTo(player.Now.RepeatStart);
     }
     return player.Now.IsRepeating;
@@ -297,7 +298,8 @@ void TPlayback::CheckPosition()
     lastSeekTarget.reset();
     CheckPlace();
     MuteBehindEnd();
-    if (HasRepeatEnd() && !IgnoresEnds) {
+    const bool hasYetToLeap = player.Now.IsDisc && wantedPlace; // until then it says where it was
+    if (HasRepeatEnd() && !IgnoresEnds && !hasYetToLeap) {
         // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat. Without sound, the
         // last picture of the part counts, which takes less than that moment.
         constexpr Time soon = 200 * millisecond;

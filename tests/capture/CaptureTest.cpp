@@ -7,12 +7,15 @@
 #include "capture/snapshots/Snapshots.h"
 #include "capture/snapshots/Wallpaper.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/discs/DvdOpening.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
+#include "platform/disc/DvdNavigator.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "tests/capture/Probes.h"
+#include "tests/disc/Discs.h"
 #include "tests/engine/Bench.h"
 #include "tests/sources/network/SmallServer.h"
 
@@ -649,6 +652,27 @@ TEST(Recorders, EachPassOfARepeatedPartIsRecordedWhole)
         }
         EXPECT_GE(passes, 3);
     }
+}
+
+TEST(Recorders, ARepeatedPartOfADvdIsRecordedWhole)
+{
+    CaptureBench bench;
+    bench.Opening->AddOpener(MakeDvdJob);
+    TSoundRecorder recorder(bench.Player);
+    bench.Opening->OpenFileList({ SmallDvd() });
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    FindDvd(bench.Player)->PlayTitle(1, 1);
+    ASSERT_TRUE(bench.IsAtLeast(2 * second)); // the graph runs on from the disc's start
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatStart, second);
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatEnd, 2 * second);
+    bench.Playback->RepeatCount = 100;
+    bench.Playback->ABRepeatCommand(TPlayback::ToggleRepeat, 0);
+    ASSERT_TRUE(bench.Until([&] { return bench.Playback->RepeatPasses == 1; }));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.wav"));
+    ASSERT_TRUE(bench.Until([&] { return bench.Playback->RepeatPasses == 4; }));
+    recorder.StopCapture();
+    ASSERT_TRUE(bench.Says("소리 녹음을 마쳤습니다."));
+    EXPECT_NEAR(double(Decoded(bench.Out + "a.wav", "-ac 1 -ar 48000 -f s16le").size()) / 2 / 48000, 3, 0.3);
 }
 
 TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
