@@ -174,10 +174,8 @@ private:
                     lineOf[caption] = &line;
             }
         }
-        for (size_t i = 0; i < goes.size(); i++) {
+        for (size_t i = 0; i < goes.size(); i++)
             goes[i] = was.contains(places.Captions[i].Number); // until it is written
-            count += !goes[i] || lineOf[i];
-        }
     }
 
     // Where captions don't say their ends, a pause does, unless another line follows at once.
@@ -458,7 +456,7 @@ private:
     std::vector<bool> goes;        // of the captions
     std::vector<int64_t> newTimes; // ms
     std::vector<TChange> changes;
-    size_t count = 0; // of captions, from now on
+    size_t count = places.Captions.size(); // and new ones
     TCaptionWords words;
 };
 
