@@ -83,11 +83,12 @@ size_t SumOf(const TClasses& classes)
     return sum;
 }
 
-QString LettersOf(const QString& text)
+QString WordsOf(const QString& text) // with a blank on either side of each
 {
-    QString letters = text.toCaseFolded();
-    letters.removeIf([](QChar c) { return !c.isLetterOrNumber(); });
-    return letters;
+    QString words = text.toCaseFolded();
+    std::ranges::replace_if(
+        words, [](QChar c) { return !c.isLetterOrNumber(); }, u' ');
+    return u' ' + words.simplified() + u' ';
 }
 
 // A line is known by what it says and when; how long others let it stand doesn't matter.
@@ -196,11 +197,12 @@ public:
     // Who joins two lines writes the words of the second into the first.
     bool WereTypedInto(TLinePlace place, const QString& text) const
     {
-        const QString words = LettersOf(text);
-        const auto count = [&](const TKnownLine& line) { return LettersOf(line.Line.Text).count(words); };
-        return !words.isEmpty() && std::ranges::any_of(StepsOf(TKnownLine(*track, place)), [&](const TLineStep* step) {
-            return step->Kind == TLineStep::Typed && step->Was && count(*step->Is) > count(*step->Was);
-        });
+        const QString words = WordsOf(text);
+        const auto count = [&](const TKnownLine& line) { return WordsOf(line.Line.Text).count(words); };
+        return !words.trimmed().isEmpty()
+            && std::ranges::any_of(StepsOf(TKnownLine(*track, place)), [&](const TLineStep* step) {
+                   return step->Kind == TLineStep::Typed && step->Was && count(*step->Is) > count(*step->Was);
+               });
     }
 
     // Where the lines are as they were before it, it was none. The same lines as ever before have the same state.
@@ -340,4 +342,21 @@ TLinePlaces TLineHistory::Undo(const TTrack& track)
 {
     const auto step = TakeBackLast(steps, track);
     return step ? step->From : TLinePlaces();
+}
+
+void TLineHistory::HasShifted(const TTrack& track, int ms)
+{
+    const auto shift = [ms](TCaptionLine& line) { line.Start += line.Start < LyricsSyncBase ? ms : 0; };
+    for (TLineStep& step : steps) {
+        if (step.Track.lock() != track)
+            continue;
+        for (TRun& run : step.Runs) {
+            std::ranges::for_each(run.Before, shift);
+            std::ranges::for_each(run.After, shift);
+        }
+        for (auto* line : { &step.Was, &step.Is }) {
+            if (*line)
+                shift((*line)->Line);
+        }
+    }
 }

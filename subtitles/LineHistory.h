@@ -26,6 +26,8 @@ public:
 
     TLinePlaces Undo(const TTrack& track); // where the lines stand again; none: there was nothing to take back
 
+    void HasShifted(const TTrack& track, int ms); // all its lines, which is no step: they were saved as they were seen
+
 private:
     std::vector<TLineStep> steps;
 };

@@ -7,6 +7,7 @@
 #include "engine/Player.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "forms/playlist/EntryFiles.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -250,6 +251,8 @@ void TTrackSaving::HasWritten(const QString& name, const TWritten& written) cons
                 list.Offset += isShown && other != track ? shift : 0;
         }
         set.SyncOffset -= isShown ? shift : 0;
+        if (player.SubtitleTools && !track->Classes.empty())
+            player.SubtitleTools->History.HasShifted(track, track->Classes[0].Offset + shift);
         TakeWritten(*track, name, written.Bytes, shift, written.Captions, written.Before);
     });
     if (isOther && track.get() == player.Subtitles->GetSubtitleTrack())

@@ -391,9 +391,9 @@ private:
         const QByteArray before = std::exchange(file, *saved);
         track->SavedState = track->State;
         TakeWritten(*track, made.Name, file, shift, CaptionsIn(*copy, file, shift), before);
-        shift = 0;
+        history.HasShifted(track, shift);
         wasSaved = true;
-        wasShifted |= !AreSame(*copy, *CopyToSave(*track));
+        wasShifted |= std::exchange(shift, 0) != 0 || !AreSame(*copy, *CopyToSave(*track));
         std::erase_if(made.Parts, [this](const auto& part) { return !file.contains(part.Bytes); });
     }
 
@@ -413,7 +413,7 @@ private:
         }
         first = CopyToSave(*track);
         hasRestarted = true;
-        Show({ 0, 0 });
+        Show({});
     }
 
     // ---- whether it went well -------------------------------------------------------------------------

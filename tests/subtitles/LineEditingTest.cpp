@@ -1,5 +1,6 @@
 #include "subtitles/LineHistory.h"
 
+#include "subtitles/SubtitleSaving.h"
 #include "tests/subtitles/Document.h"
 
 namespace {
@@ -95,6 +96,17 @@ TEST(LineEditing, StepsLeadBackToTheFilesLinesUnlessOthersHaveChanged)
     edited.Track->ScaleTimes(2);
     EXPECT_TRUE(edited.History.Undo(edited.Track).empty());
     EXPECT_EQ(edited.Spans(), "b 16000-17998 c 40000-40000");
+}
+
+TEST(LineEditing, StepsLeadBackAlsoWhereTheLinesWereSavedAtOtherTimes)
+{
+    TEdited edited("1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:03,000 --> 00:00:04,000\nb\n");
+    edited.Type({ 0, 1 }, "new");
+    edited.Remove({ 0, 0 });
+    TakeWritten(*edited.Track, "a", "", 250, {});
+    edited.History.HasShifted(edited.Track, 250);
+    EXPECT_TRUE(!edited.History.Undo(edited.Track).empty() && !edited.History.Undo(edited.Track).empty());
+    EXPECT_EQ(edited.Spans(), "a 1250-2249 b 3250-4249");
 }
 
 TEST(LineEditing, WhoAddsALineAndRegretsItHasChangedNothing)
@@ -225,6 +237,14 @@ TEST(LineEditing, AMergedLineLastsAlsoWhereTheNextOneBeginsTooSoon)
 }
 
 // A sign stands above two lines, the first of which has a second speaker.
+TEST(LineEditing, LettersWithinAnotherWordMergeNoLines)
+{
+    TEdited edited("1\n00:00:01,000 --> 00:00:03,000\nHello\n\n2\n00:00:03,000 --> 00:00:05,000\nOh\n");
+    edited.Type({ 0, 0 }, "Hello John");
+    edited.Remove({ 0, 1 });
+    EXPECT_EQ(edited.ShownAt({ 2900, 4000 }), "Hello John|");
+}
+
 TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
 {
     TEdited edited("1\n00:00:00,500 --> 00:00:20,000\nsign\n\n2\n00:00:01,000 --> 00:00:04,000\na\n\n"
