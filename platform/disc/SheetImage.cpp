@@ -88,6 +88,7 @@ bool SheetImage::Read(int64_t sector, std::span<std::byte> to)
         if (openPart != &*part) {
             openPart = nullptr;
             file = std::make_unique<PatientFile>();
+            file->PassOverSpots();
             if (Failed(file->Open(part->Name)))
                 return false;
             openPart = &*part;

@@ -42,6 +42,18 @@ bool IsRtspCamera(const OpenedFilm& film)
     return film.Address && !film.Context->pb && film.Context->duration == AV_NOPTS_VALUE;
 }
 
+// Behind a spot that can't be read, libavformat takes anything for the next block.
+bool FindWavPackBlock(AVIOContext& bytes)
+{
+    constexpr uint32_t mark = 0x7776706B; // "wvpk"
+    for (uint32_t last = 0; !avio_feof(&bytes);) {
+        last = last << 8 | uint32_t(avio_r8(&bytes));
+        if (last == mark)
+            return avio_seek(&bytes, -int64_t(sizeof mark), SEEK_CUR) >= 0;
+    }
+    return false;
+}
+
 std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
 {
     const bool lacksTimes = film->Is("h264") || film->Is("hevc") || film->Is("vvc");
@@ -293,6 +305,8 @@ int Container::ReadPacket(AVPacket& packet)
     for (int searches = 0;; searches++) {
         const int error = av_read_frame(context, &packet);
         if (error == AVERROR(EAGAIN) && source->Is("mpegts") && searches < mostSearches)
+            continue;
+        if (error == AVERROR_INVALIDDATA && source->Is("wv") && FindWavPackBlock(*context->pb))
             continue;
         if (error < 0 || !(packet.flags & AV_PKT_FLAG_CORRUPT) || !mayComeWhole)
             return error;

@@ -212,21 +212,24 @@ struct PatientFile::Shared {
         return passesOver && !isLeft;
     }
 
-    // Looks for its end in ever longer steps. False: nothing behind it can be read, or nobody wants it.
+    // Looks for its end in ever longer steps. False: nothing behind it can be read, or nobody wants it. A short rest of
+    // the file is a spot too, since a film's index may lie there.
     bool FindSpot(int64_t start, int64_t step)
     {
+        constexpr int64_t shortRest = 1 << 20;
+        const int64_t fileEnd = lseek(file, 0, SEEK_END);
         const auto until = std::chrono::steady_clock::now() + untilSpotIsPassed;
         char byte = 0;
         for (; MayPassOver(); step *= 2) {
-            const int64_t end = (start + step) / page * page;
-            const ssize_t got = pread(file, &byte, 1, end);
-            if (got > 0) {
+            const int64_t end = std::min((start + step) / page * page, fileEnd);
+            const bool isRest = end == fileEnd && end > start && end - start <= shortRest;
+            if (isRest || pread(file, &byte, 1, end) > 0) {
                 Log("Passes over ", end - start, " bytes");
                 spotStart = start;
                 spotEnd = end;
                 return true;
             }
-            if (got == 0 || std::chrono::steady_clock::now() > until)
+            if (end == fileEnd || std::chrono::steady_clock::now() > until)
                 return false;
         }
         return false;

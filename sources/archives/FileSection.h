@@ -6,7 +6,11 @@
 // What lies in one piece inside a file.
 class TFileSection : public IByteSource {
 public:
-    Result Open(const QString& fileName) { return file.Open(fileName); }
+    Result Open(const QString& fileName)
+    {
+        file.PassOverSpots();
+        return file.Open(fileName);
+    }
     void Narrow(int64_t newStart, int64_t newSize) // before others read
     {
         start = newStart;

@@ -15,6 +15,7 @@
 bool TSectorFile::Open(const QString& fileName)
 {
     const auto opened = std::make_shared<PatientFile>();
+    opened->PassOverSpots();
     {
         std::lock_guard hold(lock);
         file = opened;

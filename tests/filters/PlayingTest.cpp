@@ -82,9 +82,9 @@ TEST(Playing, AnExactSeekShowsTheAskedForPicture)
 // They only know when each picture is decoded, so a key frame may lie before a place and be shown behind it.
 TEST(Playing, InContainersWithoutTimesOfShowingAnExactSeekMissesNoPicture)
 {
-    for (const auto& [name, how] : { std::pair("mpeg4.avi", "-c:v mpeg4 -bf 2"), { "packed.avi", "-c:v libxvid -bf 2" },
-             { "h264.avi", "-c:v libx264 -bf 3" }, { "mpeg4.asf", "-c:v mpeg4 -bf 2" },
-             { "ordered.h264", "-c:v libx264 -bf 3" } }) {
+    for (const auto& [name, how] : { std::pair("ordered.avi", "-c:v mpeg4 -bf 2"),
+             { "packed.avi", "-c:v libxvid -bf 2" }, { "h264.avi", "-c:v libx264 -bf 3" },
+             { "mpeg4.asf", "-c:v mpeg4 -bf 2" }, { "ordered.h264", "-c:v libx264 -bf 3" } }) {
         const QString file = Media(name, "-i '" + Ramp() + "' " + how + " -g 10 -q:v 1 -an");
         Recording film(file, true);
         ASSERT_EQ(film.result, S_OK);

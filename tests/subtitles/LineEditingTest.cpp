@@ -236,7 +236,6 @@ TEST(LineEditing, AMergedLineLastsAlsoWhereTheNextOneBeginsTooSoon)
     EXPECT_EQ(edited.ShownAt({ 2900, 4900, 5100 }), "a new|a new|c");
 }
 
-// A sign stands above two lines, the first of which has a second speaker.
 TEST(LineEditing, LettersWithinAnotherWordMergeNoLines)
 {
     TEdited edited("1\n00:00:01,000 --> 00:00:03,000\nHello\n\n2\n00:00:03,000 --> 00:00:05,000\nOh\n");
@@ -245,6 +244,7 @@ TEST(LineEditing, LettersWithinAnotherWordMergeNoLines)
     EXPECT_EQ(edited.ShownAt({ 2900, 4000 }), "Hello John|");
 }
 
+// A sign stands above two lines, the first of which has a second speaker.
 TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
 {
     TEdited edited("1\n00:00:00,500 --> 00:00:20,000\nsign\n\n2\n00:00:01,000 --> 00:00:04,000\na\n\n"

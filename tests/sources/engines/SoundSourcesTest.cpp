@@ -3,6 +3,9 @@
 #include "filterbase/streams/FileSource.h"
 #include "platform/filters/PatientFile.h"
 #include "sources/engines/MP3Source.h"
+#include "tests/disc/Cds.h"
+
+#include <QFileInfo>
 
 #include <dlfcn.h>
 #include <unistd.h>
@@ -96,23 +99,60 @@ TEST(SoundSources, SongsInOneFilePlayToTheLast)
 
 TEST(SoundSources, PassOverWhatCantBeRead)
 {
-    const QString song = Media("scratched.mp3", "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=9 -b:a 192k");
-    const QByteArray whole = TSoundOf(CLSID_MP3Source, song).From(0);
-    spotStart = 98304;
-    spotEnd = 106496;
-    const QByteArray heard = TSoundOf(CLSID_MP3Source, song).From(0);
-    PatientFile copied;
-    std::array<std::byte, 64> bytes {};
-    size_t count = 0;
-    EXPECT_EQ(copied.Open(song), S_OK);
-    EXPECT_TRUE(Failed(copied.Read(spotStart, bytes, count))); // a copy would be damaged, and nobody would know
-    TFileSource played;                                        // as AC3, DTS and MIDI files are
-    EXPECT_TRUE(played.Open(song));
-    EXPECT_EQ(played.ReadAt(spotStart, bytes), bytes.size());
-    spotStart = spotEnd = INT64_MAX;
-    const qsizetype second = whole.size() / 9;
-    EXPECT_GT(heard.size(), whole.size() - second);
-    EXPECT_TRUE(heard.contains(whole.last(2 * second).first(second)));
+    const QString noise = "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=9 ";
+    for (const auto& [source, song] : { std::pair(CLSID_MP3Source, Media("scratched.mp3", noise + "-b:a 192k")),
+             { CLSID_WavPackSource, Media("scratched.wv", noise) } }) {
+        const QByteArray whole = TSoundOf(source, song).From(0);
+        spotStart = 98304;
+        spotEnd = 106496;
+        const QByteArray heard = TSoundOf(source, song).From(0);
+        PatientFile copied, cutOff;
+        std::array<std::byte, 64> bytes {};
+        size_t count = 0;
+        EXPECT_EQ(copied.Open(song), S_OK);
+        EXPECT_TRUE(Failed(copied.Read(spotStart, bytes, count))); // a copy would be damaged, and nobody would know
+        TFileSource played;                                        // as AC3, DTS and MIDI files are
+        EXPECT_TRUE(played.Open(song));
+        EXPECT_EQ(played.ReadAt(spotStart, bytes), bytes.size());
+        spotEnd = QFileInfo(song).size();
+        cutOff.PassOverSpots();
+        EXPECT_EQ(cutOff.Open(song), S_OK);
+        EXPECT_EQ(cutOff.Read(spotEnd - 10, bytes, count), S_OK);
+        EXPECT_EQ(count, 10u);
+        spotStart = spotEnd = INT64_MAX;
+        const qsizetype second = whole.size() / 9;
+        EXPECT_GT(heard.size(), whole.size() - second) << song.toStdString();
+        EXPECT_TRUE(heard.contains(whole.last(2 * second).first(second))) << song.toStdString();
+    }
+}
+
+TEST(SoundSources, PassOverWhatCantBeReadOfALargerFile)
+{
+    const QString song = Media("scratched.wav", "-f lavfi -i anoisesrc=r=44100:d=5");
+    Shell("cd '" + Folder() + "' && zip -q0 scratched.zip '" + song + "' && head -c 409600 '" + song
+        + "' >VTS_01_1.VOB && printf DVDVIDEO-VTS >VTS_01_0.IFO && truncate -s 2048 VTS_01_0.IFO");
+    RegisterArchiveReaders();
+    RegisterDiscReaders();
+    for (const auto& [reader, name] : { std::pair(CLSID_ArchiveFileReader, "zip://" + Folder() + "/scratched.zip,0"),
+             { CLSID_CDDAReader, SmallCd() + "/Track01.cda" }, { CLSID_VTSReader, Folder() + "/VTS_01_0.IFO" } }) {
+        const auto read = [&] {
+            const auto source = CreateBuiltInFilter({ reader });
+            QByteArray bytes(200'000, '\0');
+            size_t count = 0;
+            EXPECT_EQ(Query<IFileSourceFilter>(source)->Load(name), S_OK) << name.toStdString();
+            EXPECT_EQ(Query<IAsyncReader>(OutputsOf(*source).front())
+                          ->SyncRead(0, std::as_writable_bytes(std::span(bytes.data(), size_t(bytes.size()))), count),
+                S_OK)
+                << name.toStdString();
+            return bytes;
+        };
+        const QByteArray whole = read();
+        spotStart = 98304;
+        spotEnd = 106496;
+        const QByteArray scratched = read();
+        spotStart = spotEnd = INT64_MAX;
+        EXPECT_TRUE(scratched.last(90'000) == whole.last(90'000)) << name.toStdString();
+    }
 }
 
 TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
