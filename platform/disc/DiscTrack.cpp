@@ -4,20 +4,37 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace {
 
-const QRegularExpression& SoundName()
+// No regular expression matches a name with a byte that isn't UTF-8.
+std::optional<DiscTrack> FindSoundIn(const QString& name)
 {
-    static const QRegularExpression pattern(R"(^(.*?)/?[^/]*?(\d+)\.cda$)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
-    return pattern;
+    constexpr QStringView ending = u".cda";
+    if (!name.endsWith(ending, Qt::CaseInsensitive))
+        return {};
+    const QStringView track = QStringView(name).chopped(ending.size());
+    const auto isDigit = [](QChar c) { return c >= u'0' && c <= u'9'; };
+    const auto number = std::find_if_not(track.rbegin(), track.rend(), isDigit).base();
+    if (number == track.end())
+        return {};
+    const qsizetype drive = std::max<qsizetype>(track.lastIndexOf(u'/'), 0);
+    return DiscTrack { name.first(drive), track.sliced(number - track.begin()).toInt(), {} };
 }
 
-const QRegularExpression& FilmName()
+std::optional<DiscTrack> FindFilmIn(const QString& name)
 {
-    static const QRegularExpression pattern(R"(^(/dev/[^/]+|.*\.cue)(/(?:MPEGAV|MPEG2)/[^/]+)$)",
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
-    return pattern;
+    const QStringView folder = QStringView(name).first(std::max<qsizetype>(name.lastIndexOf(u'/'), 0));
+    const QStringView drive = folder.first(std::max<qsizetype>(folder.lastIndexOf(u'/'), 0));
+    const QStringView kind = folder.sliced(drive.size());
+    const bool isFilm =
+        kind.compare(u"/MPEGAV", Qt::CaseInsensitive) == 0 || kind.compare(u"/MPEG2", Qt::CaseInsensitive) == 0;
+    const bool isDisc = drive.endsWith(u".cue", Qt::CaseInsensitive)
+        || (drive.startsWith(u"/dev/", Qt::CaseInsensitive) && drive.count(u'/') == 2);
+    if (!isFilm || !isDisc || name.endsWith(u'/'))
+        return {};
+    return DiscTrack { drive.toString(), 0, name.sliced(drive.size()) };
 }
 
 const QRegularExpression& ListedName()
@@ -38,16 +55,13 @@ QString DiscTrack::Name() const
 bool IsDiscTrack(const QString& name)
 {
     return name.endsWith(u".cda", Qt::CaseInsensitive) || name.startsWith(u"cda://", Qt::CaseInsensitive)
-        || FilmName().match(name).hasMatch();
+        || FindFilmIn(name);
 }
 
 std::optional<DiscTrack> FindDiscTrack(const QString& name)
 {
     if (const auto listed = ListedName().match(name); listed.hasMatch()) // may end with ".cda" too
         return DiscTrack { DriveOfLetter(listed.captured(1).front()), listed.captured(2).toInt(), {} };
-    if (const auto sound = SoundName().match(name); sound.hasMatch())
-        return DiscTrack { sound.captured(1), sound.captured(2).toInt(), {} };
-    if (const auto film = FilmName().match(name); film.hasMatch())
-        return DiscTrack { film.captured(1), 0, film.captured(2) };
-    return {};
+    const auto sound = FindSoundIn(name);
+    return sound ? sound : FindFilmIn(name);
 }

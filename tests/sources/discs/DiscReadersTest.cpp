@@ -80,6 +80,18 @@ TEST(DiscReaders, ASheetMayNameSeveralImages)
     EXPECT_EQ(RawDisc::Open(sheet)->Text(3).Title, "Last");
 }
 
+TEST(DiscReaders, TracksHaveNamesInFoldersThatAreNotUtf8)
+{
+    const QString disc = "/caf" + QString(QChar(0xDCE9)) + "/cd.cue";
+    for (const DiscTrack& track : { DiscTrack { disc, 12, {} }, { disc, 0, "/MPEGAV/AVSEQ01.DAT" } }) {
+        const auto found = FindDiscTrack(track.Name());
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->Drive, disc);
+        EXPECT_EQ(found->Number, track.Number);
+        EXPECT_EQ(found->Film, track.Film);
+    }
+}
+
 // Libraries for discs trust them.
 TEST(DiscReaders, ADamagedVideoCDHasFewerFilms)
 {
