@@ -298,8 +298,7 @@ void TPlayback::CheckPosition()
     lastSeekTarget.reset();
     CheckPlace();
     MuteBehindEnd();
-    const bool hasYetToLeap = player.Now.IsDisc && wantedPlace; // until then it says where it was
-    if (HasRepeatEnd() && !IgnoresEnds && !hasYetToLeap) {
+    if (HasRepeatEnd() && !IgnoresEnds) {
         // The next pass is heard a moment after it is asked for. Who dances to it keeps the beat. Without sound, the
         // last picture of the part counts, which takes less than that moment.
         constexpr Time soon = 200 * millisecond;

@@ -20,7 +20,13 @@ public:
     {
     }
 
-    Time Position() const override { return disc->Place().Position; }
+    // The disc leaps a moment later. What counts from here, such as a key that is held, counts from where it leads.
+    Time Position() const override
+    {
+        if (sought && disc->Graph() && disc->Graph()->Settle(0))
+            sought.reset();
+        return sought.value_or(disc->Place().Position);
+    }
     Time Duration() const override
     {
         const DvdPlace place = disc->Place();
@@ -30,10 +36,15 @@ public:
                                                                                          : 0;
     }
     bool CanSeek() const override { return Duration() > 0; }
-    void Seek(Time position, FilterGraph::SeekTo) override { disc->SeekTo(position); }
+    void Seek(Time position, FilterGraph::SeekTo) override
+    {
+        sought = position;
+        disc->SeekTo(position);
+    }
 
 private:
     const std::shared_ptr<DvdNavigator> disc;
+    mutable std::optional<Time> sought;
 };
 
 bool IsDiscTable(const QString& name) { return NameInFolder(name).compare("VIDEO_TS.IFO", Qt::CaseInsensitive) == 0; }

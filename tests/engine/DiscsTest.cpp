@@ -220,6 +220,19 @@ TEST(Discs, ADvdBeginsWhereItIsToldWithSubtitlesOfAFile)
     EXPECT_TRUE(bench.Until([&] { return !showsLine(); }, 5000));
 }
 
+TEST(Discs, JumpsThatFollowAtOnceAddUpOnADvd)
+{
+    DiscBench bench;
+    bench.Opening->OpenFileList({ SmallDvd() });
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    FindDvd(bench.Player)->PlayTitle(1, 1);
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    for (int i = 0; i < 3; i++) // a key is held
+        bench.Playback->SeekBy(2 * second, {});
+    ASSERT_TRUE(bench.IsAtLeast(3 * second));
+    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 7, 0.5);
+}
+
 TEST(Discs, ADvdThatCameTooLateIsSteppedThrough)
 {
     Media("late.mpg",
