@@ -109,9 +109,10 @@ TGraphReport ReportOf(const TOpenJob& job)
     report.FileName = job.Request.FileName;
     report.Container = job.Built.Container;
     const Result outcome = job.Built.Outcome;
+    const bool isContainerKnown = outcome == VFW_E_INVALID_FILE_FORMAT && !report.Container.isEmpty();
     // Older versions of FFmpeg know the container of phones' photos, but can't read them.
-    const bool isKnownKind =
-        outcome == VFW_E_INVALID_FILE_FORMAT && !report.Container.isEmpty() && !IsOfTypes(report.FileName, "HEIC;HEIF");
+    const bool isPhonePhoto = isContainerKnown && IsOfTypes(report.FileName, "HEIC;HEIF");
+    const bool isKnownKind = isContainerKnown && !isPhonePhoto;
     const TExplained& why = isKnownKind ? incomplete : Explain(outcome);
     const bool isOnWeb =
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
@@ -126,6 +127,8 @@ TGraphReport ReportOf(const TOpenJob& job)
         report.Sentence = TMessage("GraphErrorRefused", "서버가 접근을 거부했습니다.");
     else if (isPage)
         report.Sentence = TMessage("GraphErrorWebPage", "서버가 동영상이나 음악 대신 웹 페이지를 보냈습니다.");
+    else if (isPhonePhoto)
+        report.Sentence = TMessage("GraphErrorPhotoFormat", "이 컴퓨터에서 지원하지 않는 사진 형식입니다.");
     else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
     else if (const QString codecs = MissingCodecs(job.Built.Unrendered);

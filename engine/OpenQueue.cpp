@@ -48,6 +48,17 @@ bool IsArchiveOfOthers(const QString& name, const TPlayListSettings& lists)
         && !lists.IsSubtitleArchive(name);
 }
 
+// A sticker, which FFmpeg can't read: https://developers.google.com/speed/webp/docs/riff_container#extended_file_format
+bool IsMovingWebP(const QString& name)
+{
+    constexpr int flagsAt = 20, moves = 2;
+    QFile file;
+    if (!IsOfTypes(name, "WEBP") || !OpenFile(file, name, QIODevice::ReadOnly))
+        return false;
+    const QByteArray head = file.read(flagsAt + 1);
+    return head.size() > flagsAt && head.sliced(8, 8) == "WEBPVP8X" && head[flagsAt] & moves;
+}
+
 // Who marks all that a folder of downloads holds wants the films. What is chosen without any is still tried.
 void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, const QString& subtitleTypes)
 {
@@ -59,8 +70,8 @@ void LeaveOutOtherFiles(QStringList& names, const TPlayListSettings& lists, cons
     QStringList kept;
     for (const QString& name : std::as_const(names)) {
         const bool isPoster = IsPhoto(name) && IsPoster(name); // between songs it would be a silence
-        // Phones keep such photos and stickers among the films. Many machines have no decoder for them.
-        const bool isOddPhoto = IsOfTypes(name, "AVIF;HEIC;HEIF;WEBP");
+        // Phones keep these among the films. Many machines have no decoder for them.
+        const bool isOddPhoto = IsOfTypes(name, "HEIC;HEIF") || IsMovingWebP(name);
         if (hasMedia && (isPoster || isOddPhoto || IsArchiveOfOthers(name, lists)))
             continue;
         const bool isKnown = IsWebAddress(name) || IsMediaFile(name, lists.MediaFileMask) || IsPhoto(name)

@@ -52,12 +52,13 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
     EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
 
     // Its index would have come last. With a phone's photo FFmpeg may be too old.
-    for (const auto& [name, isToBlame] : { std::pair("/cut.mp4", true), std::pair("/cut.heic", false) }) {
+    for (const auto& [name, says] :
+        { std::pair("/cut.mp4", "끝까지 저장되지"), std::pair("/cut.heic", "지원하지 않는 사진 형식") }) {
         const QString cut = Folder() + name;
         Shell("head -c 3000 '" + Film("whole.mp4", 1) + "' >'" + cut + "'");
         bench.Opening->PlayEntry(cut);
         ASSERT_TRUE(bench.Until([&] { return bench.Reports.size() == 2; }));
-        EXPECT_EQ(bench.Reports[1].contains("끝까지 저장되지"), isToBlame) << bench.Reports[1].toStdString();
+        EXPECT_TRUE(bench.Reports[1].contains(says)) << bench.Reports[1].toStdString();
         bench.Reports.removeLast();
     }
 
@@ -605,24 +606,27 @@ TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
     const QString film = Song("downloads/film.wav", 60), unnamed = Song("downloads/x.wav", 5) + ".old";
     Shell("mv '" + Folder() + "/downloads/x.wav' '" + unnamed + "'");
     const QString toy = Text("downloads/y.amv", "RIFF\1\1\1\1AMV LIST"), inFolder = Song("downloads/z.zip/song.wav", 5);
-    const QString page = Text("downloads/Visit.html", "<html>");
+    const QString photo = Text("downloads/w.webp", "RIFFsizeWEBPVP8Xsize\x10"),
+                  page = Text("downloads/Visit.html", "<html>");
     const QStringList others { Text("downloads/CV.pdf", "%PDF-1.4"), Text("downloads/a.torrent", "d4:infod"),
         Text("downloads/film.r00", "Rar!\x1a\x07"), Text("downloads/film.sfv", "film.rar 0123abcd"),
         Text("downloads/Folder.jpg", "a cover"), Text("downloads/IMG_1.HEIC", "a phone's photo"),
-        Text("downloads/Thumbs.db", "\xd0\xcf\x11\xe0"), Text("downloads/desktop.ini", "[.ShellClassInfo]"), page };
+        Text("downloads/sticker.webp", "RIFFsizeWEBPVP8Xsize\x12"), Text("downloads/Thumbs.db", "\xd0\xcf\x11\xe0"),
+        Text("downloads/desktop.ini", "[.ShellClassInfo]"), page };
     Bench bench;
     TOpenQueue queue(bench.Player);
-    queue.Open({ QStringList { film, unnamed, toy, Folder() + "/downloads/z.zip" } + others });
+    queue.Open({ QStringList { film, photo, unnamed, toy, Folder() + "/downloads/z.zip" } + others });
     EXPECT_TRUE(bench.Plays(film));
-    ASSERT_EQ(bench.List.Count(), 4);
-    EXPECT_EQ(bench.List.GetEntryFileName(1), unnamed);
-    EXPECT_EQ(bench.List.GetEntryFileName(2), toy);
-    EXPECT_EQ(bench.List.GetEntryFileName(3), inFolder);
+    ASSERT_EQ(bench.List.Count(), 5);
+    EXPECT_EQ(bench.List.GetEntryFileName(1), photo);
+    EXPECT_EQ(bench.List.GetEntryFileName(2), unnamed);
+    EXPECT_EQ(bench.List.GetEntryFileName(3), toy);
+    EXPECT_EQ(bench.List.GetEntryFileName(4), inFolder);
 
     queue.Add(others + QStringList(film));
     queue.Add({ page }); // chosen by itself
     ASSERT_TRUE(bench.Until([&] { return bench.List.IndexOfFile(page) >= 0; }));
-    EXPECT_EQ(bench.List.Count(), 5);
+    EXPECT_EQ(bench.List.Count(), 6);
 }
 
 TEST(Opening, ArchivesOfPapersArentPlayed)
