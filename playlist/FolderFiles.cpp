@@ -6,17 +6,19 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/FolderNames.h"
+#include "platform/threads/Background.h"
 #include "playlist/Shortcut.h"
 
 #include <QMimeDatabase>
 
 #include <algorithm>
+#include <future>
 #include <set>
 
 namespace {
 
 const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
-const QString everyPhotoMask = photoMask + QStringLiteral(";*.AVIF;*.HEIC;*.HEIF;*.WEBP");
+const QString everyPhotoMask = photoMask + QStringLiteral(";*.AVIF;*.HEIC;*.HEIF;*.TIF;*.TIFF;*.WEBP");
 
 QString KindOf(const QString& name) // by its first bytes; empty: it has none
 {
@@ -266,11 +268,17 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     return listed.empty() && !settings.IsSubtitleArchive(name) ? std::nullopt : std::optional(std::move(listed));
 }
 
-// A show that is to begin with a damaged photo begins with another one, so nobody would get past it.
-static bool HoldsPicture(const QString& name)
+// A show that is to begin with a damaged photo begins with another one, so nobody would get past it. One whose disk
+// doesn't answer is left to who opens it, since that holds up nobody.
+static bool MayHoldPicture(const QString& name)
 {
-    const QString kind = KindOf(name);
-    return kind.startsWith(u"image/") || kind.startsWith(u"video/");
+    const auto kind = std::make_shared<std::promise<QString>>();
+    auto found = kind->get_future();
+    RunInBackground([=] { kind->set_value(KindOf(name)); });
+    if (found.wait_for(std::chrono::seconds(1)) != std::future_status::ready)
+        return true;
+    const QString known = found.get();
+    return known.startsWith(u"image/") || known.startsWith(u"video/");
 }
 
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings)
@@ -292,6 +300,6 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
         return {};
     do
         at += backward ? -1 : 1;
-    while (isPhoto && at >= 0 && at < names.size() && !HoldsPicture(names[at]));
+    while (isPhoto && at >= 0 && at < names.size() && !MayHoldPicture(names[at]));
     return names.value(at);
 }

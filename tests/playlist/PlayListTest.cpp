@@ -13,6 +13,11 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
+#include <fcntl.h>
+#include <unistd.h>
+
 namespace {
 
 // A player that opens at once whatever it is asked to.
@@ -664,6 +669,26 @@ TEST(NextEntry, DamagedPhotosDontStandInTheWay)
         forward ? player.List.PlayNextForward(true, true) : player.List.PlayNextBackward(true, true);
         EXPECT_EQ(player.Started.last(), folder.filePath(forward ? "e.webp" : "a.png"));
     }
+}
+
+TEST(NextEntry, APhotoWhoseDiskHangsHoldsUpNoOther)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "b.jpg" });
+    for (const char* name : { "a.tif", "c.png" })
+        ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder.filePath(name), "PNG"));
+    // Who opens a file with a lease waits until that is given back, or for 45 seconds.
+    (void)std::signal(SIGIO, SIG_IGN);
+    const int leased = open(qPrintable(folder.filePath("b.jpg")), O_RDONLY);
+    ASSERT_EQ(fcntl(leased, F_SETLEASE, F_WRLCK), 0);
+
+    TPlaying player({ folder.filePath("a.tif") });
+    player.Start(0);
+    for (const char* name : { "b.jpg", "c.png" }) {
+        player.List.PlayNextForward(true, true);
+        EXPECT_EQ(player.Started.last(), folder.filePath(name));
+    }
+    close(leased);
 }
 
 TEST(FolderFiles, WalksEachFolderOnce)
