@@ -274,7 +274,7 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
     }
     const bool direct = whole && (place.x() + drawn.width()) * 4 <= to.bytesPerLine();
     const bool shrinksPixels = frame.format == AV_PIX_FMT_BGR0 && ScalerFlags(scaling) == SWS_BILINEAR
-        && drawn != part.size() && drawn.boundedTo(part.size()) == drawn;
+        && part.width() >= narrowestToShrink && drawn != part.size() && drawn.boundedTo(part.size()) == drawn;
     if (!shrinksPixels && !Prepare(frame, part.size(), drawn, scaling))
         return false;
     if (!direct && scratch.size() != drawn)

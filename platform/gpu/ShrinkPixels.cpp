@@ -53,7 +53,8 @@ EACH_PROCESSOR void AddRows(
 {
     constexpr int step = sizeof(Bytes16);
     for (int i = 0; i < bytes; i += 2 * step) {
-        const uint8_t* row = from + i;
+        const int at = std::min(i, bytes - 2 * step); // the last step overlaps the one before
+        const uint8_t* row = from + at;
         Words16 sums[2] = {};
         for (int j = 0; j < count; ++j, row += pitch) {
             for (int k = 0; k < 2; ++k) {
@@ -62,7 +63,7 @@ EACH_PROCESSOR void AddRows(
                 sums[k] += __builtin_convertvector(values, Words16) * shares[j];
             }
         }
-        std::memcpy(to + i, sums, sizeof sums);
+        std::memcpy(to + at, sums, sizeof sums);
     }
 }
 
@@ -89,10 +90,9 @@ EACH_PROCESSOR void AddColumns(const uint16_t* from, const Shares& columns, uint
 void ShrinkPixels(
     const uint8_t* from, ptrdiff_t fromPitch, QSize fromSize, uint8_t* to, ptrdiff_t toPitch, QSize toSize)
 {
-    constexpr int atOnce = 32;
     const Shares rows(fromSize.height(), toSize.height()), columns(fromSize.width(), toSize.width());
     const int bytes = fromSize.width() * 4;
-    std::vector<uint16_t> sums(size_t(bytes + atOnce));
+    std::vector<uint16_t> sums(size_t(bytes), 0);
     for (int y = 0; y < toSize.height(); ++y) {
         AddRows(from + rows.first[size_t(y)] * fromPitch, fromPitch, &rows.of[size_t(y * rows.count)], rows.count,
             sums.data(), bytes);

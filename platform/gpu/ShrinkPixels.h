@@ -7,6 +7,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// Neither side grows. 32 bytes after each row of the old one can be read; a negative pitch means that they run upwards.
+// Neither side grows. A negative pitch means that the rows run upwards.
+constexpr int narrowestToShrink = 8; // the old one's width
 void ShrinkPixels(
     const uint8_t* from, ptrdiff_t fromPitch, QSize fromSize, uint8_t* to, ptrdiff_t toPitch, QSize toSize);

@@ -4,26 +4,48 @@
 
 #include <vector>
 
+#include <sys/mman.h>
+#include <unistd.h>
+
 namespace {
+
+// Ends before a page that nobody may read.
+class GuardedBytes {
+public:
+    explicit GuardedBytes(size_t length)
+        : whole((length + page - 1) / page * page + page)
+        , start(static_cast<uint8_t*>(mmap(nullptr, whole, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)))
+        , bytes(start + whole - page - length)
+    {
+        mprotect(start + whole - page, page, PROT_NONE);
+    }
+    ~GuardedBytes() { munmap(start, whole); }
+    GuardedBytes(const GuardedBytes&) = delete;
+    uint8_t* Data() const { return bytes; }
+
+private:
+    const size_t page = size_t(getpagesize()), whole;
+    uint8_t* const start;
+    uint8_t* const bytes;
+};
 
 TEST(ShrinkPixels, EachNewPixelHasTheMeanOfItsPlace)
 {
     const std::pair<QSize, QSize> cases[] = { { { 300, 200 }, { 100, 200 } }, { { 300, 200 }, { 299, 67 } },
-        { { 257, 131 }, { 40, 130 } }, { { 200, 7 }, { 31, 3 } }, { { 3, 200 }, { 1, 2 } }, { { 5, 1 }, { 5, 1 } } };
+        { { 257, 131 }, { 40, 130 } }, { { 200, 7 }, { 31, 3 } }, { { 8, 200 }, { 1, 2 } }, { { 9, 1 }, { 9, 1 } } };
     for (const auto& [from, to] : cases) {
         // To the right it becomes bluer, and downwards greener.
-        constexpr int slack = 32;
-        std::vector<uint8_t> old(size_t(from.width() * from.height() * 4 + slack), 0);
+        const GuardedBytes old(size_t(from.width() * from.height() * 4));
         for (int y = 0; y < from.height(); ++y) {
             for (int x = 0; x < from.width(); ++x) {
-                uint8_t* pixel = &old[size_t((y * from.width() + x) * 4)];
+                uint8_t* pixel = old.Data() + (y * from.width() + x) * 4;
                 pixel[0] = uint8_t(255 * (x + 0.5) / from.width());
                 pixel[1] = uint8_t(255 * (y + 0.5) / from.height());
                 pixel[2] = 255;
             }
         }
         std::vector<uint8_t> made(size_t(to.width() * to.height() * 4), 0);
-        ShrinkPixels(old.data(), from.width() * 4, from, made.data(), to.width() * 4, to);
+        ShrinkPixels(old.Data(), from.width() * 4, from, made.data(), to.width() * 4, to);
         for (int y = 0; y < to.height(); ++y) {
             for (int x = 0; x < to.width(); ++x) {
                 const uint8_t* pixel = &made[size_t((y * to.width() + x) * 4)];
