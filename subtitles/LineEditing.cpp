@@ -29,10 +29,8 @@ constexpr int mostTogether = 100;        // lines that stand at once begin so ne
 constexpr int usualLength = 5000;        // ms, of a new line in a pause
 constexpr int64_t never = INT64_MAX / 2; // the end of a last line that doesn't say its own; sums have room
 
-bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
-bool IsPause(const TCaptionLine& line) { return IsBlank(line) && !line.IsEmptyRow; }
+bool IsPause(const TCaptionLine& line) { return line.IsBlank() && !line.IsEmptyRow; }
 bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; }
-int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
 
 // The next one that counts, or the one before.
 int NextOf(const TLines& lines, int index, int by = 1)
@@ -46,7 +44,7 @@ int NextOf(const TLines& lines, int index, int by = 1)
 int PauseBehind(const TLines& lines, int index) // -1: there is none
 {
     const int next = NextOf(lines, index);
-    return next < std::ssize(lines) && IsBlank(lines[size_t(next)]) ? next : -1;
+    return next < std::ssize(lines) && lines[size_t(next)].IsBlank() ? next : -1;
 }
 
 int64_t EndOf(const TLines& lines, int index)
@@ -66,7 +64,7 @@ bool HasCompany(const TLines& lines, int index, int from)
     for (int i = std::max(0, from); i < std::ssize(lines) && lines[size_t(i)].Start < EndOf(lines, index); i++) {
         const TCaptionLine& other = lines[size_t(i)];
         const int64_t end = std::min(EndOf(lines, index), EndOf(lines, i));
-        if (i != index && !IsBlank(other) && PlaceOf(other) == PlaceOf(line)
+        if (i != index && !other.IsBlank() && other.Place() == line.Place()
             && end - std::max(line.Start, other.Start) > FollowsAtOnce)
             return true;
     }
@@ -77,7 +75,7 @@ bool HasCompany(const TLines& lines, int index, int from)
 int FindBefore(const TLines& lines, int index, const std::function<bool(int)>& holds)
 {
     for (int i = index - 1; i >= std::max(0, index - mostTogether); i--) {
-        if (!IsBlank(lines[size_t(i)]) && holds(i))
+        if (!lines[size_t(i)].IsBlank() && holds(i))
             return i;
     }
     return -1;
@@ -87,7 +85,7 @@ int FindBefore(const TLines& lines, int index, const std::function<bool(int)>& h
 int LineAround(const TLines& lines, int start, int place)
 {
     return FindBefore(lines, TSubtitleTrack::FindLine(start, lines) + 1, [&](int index) {
-        return PlaceOf(lines[size_t(index)]) == place && EndOf(lines, index) > int64_t(start) + 1
+        return lines[size_t(index)].Place() == place && EndOf(lines, index) > int64_t(start) + 1
             && !HasCompany(lines, index, index + 1);
     });
 }
@@ -130,19 +128,19 @@ void SetEnd(TLines& lines, int index, int64_t end)
 // that time, or the usual one.
 void Fill(TLines& lines, int index, TCaptionLine line, std::optional<int64_t> end = {})
 {
-    const int around = LineAround(lines, line.Start, PlaceOf(line));
+    const int around = LineAround(lines, line.Start, line.Place());
     if (!end && around >= 0) {
         end = EndOf(lines, around);
         line.Duration = HasEnd(lines[size_t(around)]);
     } else if (!end) {
         lines[size_t(index)].IsEmptyRow = true; // no pause of the others
-        line.Duration = std::ranges::any_of(lines, [](const auto& other) { return HasEnd(other) && !IsBlank(other); });
+        line.Duration = std::ranges::any_of(lines, [](const auto& other) { return HasEnd(other) && !other.IsBlank(); });
         end = HasEnd(line)                        ? int64_t(line.Start) + usualLength - 1
             : std::ranges::any_of(lines, IsPause) ? int64_t(line.Start) + usualLength
                                                   : never;
     }
     const auto endsIt = [&](const TCaptionLine& next) {
-        return next.Start > line.Start && !IsBlank(next) && PlaceOf(next) == PlaceOf(line);
+        return next.Start > line.Start && !next.IsBlank() && next.Place() == line.Place();
     };
     if (const auto next = std::find_if(lines.begin() + index, lines.end(), endsIt); next != lines.end())
         end = std::min<int64_t>(*end, next->Start - 1);
@@ -170,9 +168,9 @@ void TakeOut(TLines& lines, int index, const TGetsTime& getsTime = {})
     const int before = joined >= 0 ? joined : NextOf(lines, index, -1);
     const int64_t end = before >= 0 ? EndOf(lines, joined >= 0 ? index : before) : 0;
     lines.erase(lines.begin() + index);
-    if (IsBlank(line) && joined < 0)
+    if (line.IsBlank() && joined < 0)
         return;
-    if (before >= 0 && !IsBlank(lines[size_t(before)]))
+    if (before >= 0 && !lines[size_t(before)].IsBlank())
         SetEnd(lines, before, end);
     else if (const int pause = PauseBehind(lines, index - 1); pause >= 0) // behind another
         lines.erase(lines.begin() + pause);
@@ -229,9 +227,9 @@ TCaptionLine LineOfMarkup(const TSubtitleTrack& document, const QString& markup,
 TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, const TCaptionLine& line)
 {
     TLines& lines = LinesToChange(document, classIndex);
-    if (!IsBlank(line))
+    if (!line.IsBlank())
         return { classIndex, PutWords(lines, line) };
-    const int around = LineAround(lines, line.Start, PlaceOf(line));
+    const int around = LineAround(lines, line.Start, line.Place());
     const bool endsIt = around >= 0 && lines[size_t(around)].Start < line.Start && !HasEnd(lines[size_t(around)])
         && PauseBehind(lines, around) < 0;
     return { classIndex, Put(lines, { .Start = line.Start, .IsEmptyRow = line.IsEmptyRow || !endsIt }) };
@@ -243,7 +241,7 @@ void SetWords(TSubtitleTrack& document, TLinePlace place, const TCaptionLine& wo
     TCaptionLine line = lines[size_t(place.Line)];
     line.Text = words.Text;
     line.Styles = words.Styles;
-    if (IsBlank(lines[size_t(place.Line)]) && !IsBlank(line))
+    if (lines[size_t(place.Line)].IsBlank() && !line.IsBlank())
         Fill(lines, place.Line, line);
     else
         lines[size_t(place.Line)] = line;
@@ -260,10 +258,10 @@ TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
     TCaptionLine line = lines[size_t(place.Line)];
     const int64_t end = EndOf(lines, place.Line);
     const bool isPause = IsPause(line),
-               isFree = !IsBlank(line) && line.Start < LyricsSyncBase
+               isFree = !line.IsBlank() && line.Start < LyricsSyncBase
         && !HasCompany(lines, place.Line, place.Line - mostTogether);
     const int before = FindBefore(lines, place.Line, [&](int index) {
-        return (isPause || (isFree && PlaceOf(lines[size_t(index)]) == PlaceOf(line)))
+        return (isPause || (isFree && lines[size_t(index)].Place() == line.Place()))
             && std::abs(EndOf(lines, index) - line.Start) <= 1;
     });
     const bool movesBorder = before >= 0 && lines[size_t(before)].Start < start && start < end;
@@ -287,7 +285,7 @@ TLinePlace MoveToClass(TSubtitleTrack& document, TLinePlace place, int classInde
     const TCaptionLine line = from[size_t(place.Line)];
     const int64_t end = EndOf(from, place.Line);
     TakeOut(from, place.Line);
-    return { classIndex, IsBlank(line) ? Put(to, line) : PutWords(to, line, end) };
+    return { classIndex, line.IsBlank() ? Put(to, line) : PutWords(to, line, end) };
 }
 
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)
@@ -300,7 +298,7 @@ TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int6
         int pause = -1;
         for (int i = 0; i < std::ssize(lines); i++) {
             const bool isChosen = chosen.contains({ index, i });
-            if (isChosen && !IsBlank(lines[size_t(i)]))
+            if (isChosen && !lines[size_t(i)].IsBlank())
                 pause = PauseBehind(lines, i);
             all.emplace_back(lines[size_t(i)], isChosen);
             if (int& start = all.back().first.Start; (isChosen || i == pause) && start < LyricsSyncBase)

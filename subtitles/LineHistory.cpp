@@ -246,19 +246,16 @@ TLinePlace Change(
     TSteps& steps, const TTrack& track, TLineStep::TKind kind, TLinePlace place, int classIndex, TCaptionLine wanted)
 {
     TEditing editing(steps, track, kind, { place });
-    const auto says = [&](const TCaptionLine& line) {
-        return line.Text == wanted.Text && line.Styles == wanted.Styles;
-    };
     const TKnownLine& was = *editing.Step.Was;
-    const bool isAsBefore =
-        was.Class == track->GetClassName(classIndex) && was.Line.Start == wanted.Start && says(was.Line);
+    const bool isAsBefore = was.Class == track->GetClassName(classIndex) && was.Line.Start == wanted.Start
+        && was.Line.SaysTheSameAs(wanted);
     if (const auto line = isAsBefore ? was : editing.GoBack()) {
         place = line->In(*track);
         if (place.Class != classIndex)
             place = MoveToClass(*track, place, classIndex);
         if (line->Line.Start != wanted.Start)
             place = MoveLine(*track, place, wanted.Start);
-        if (!says(line->Line))
+        if (!line->Line.SaysTheSameAs(wanted))
             SetWords(*track, place, wanted);
     } else {
         place = InsertLine(*track, classIndex, wanted);
@@ -289,9 +286,9 @@ TLinePlace TLineHistory::Remove(const TTrack& track, TLinePlace place)
     const TKnownLine now = *editing.Step.Was;
     const auto own = editing.StepsOf(now);
     const auto first = own.empty() ? now : own.back()->Was; // none: it was added
-    const bool isBlank = IsBlankLine(now.Line);
+    const bool isBlank = now.Line.IsBlank();
     const auto line = first && isBlank ? now : editing.GoBack();
-    if (line && (isBlank || !IsBlankLine(line->Line))) { // else it is the pause again in which it was written
+    if (line && (isBlank || !line->Line.IsBlank())) { // else it is the pause again in which it was written
         const TLinePlace removed = line->In(*track);
         const QString words = isBlank && first ? first->Line.Text : now.Line.Text; // they may have been cut out
         RemoveLine(*track, removed, [&](int before, int64_t gap) {

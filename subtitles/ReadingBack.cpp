@@ -26,11 +26,9 @@ bool IsPause(const std::vector<TCaptionLine>& lines, int64_t ms, int64_t toleran
 
 } // namespace
 
-bool IsBlankLine(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
-
 bool IsShortPause(const std::vector<TCaptionLine>& lines, size_t index, int shortest)
 {
-    return IsBlankLine(lines[index]) && index + 1 < lines.size()
+    return lines[index].IsBlank() && index + 1 < lines.size()
         && int64_t(lines[index + 1].Start) - lines[index].Start < shortest;
 }
 
@@ -51,7 +49,7 @@ std::vector<int64_t> StartsInFile(const TCaptionClassList& list, int shift, cons
     for (const TCaptionLine& line : list.Lines) {
         const TCaptionLine* before = starts.empty() ? nullptr : &line - 1;
         int64_t start = std::max<int64_t>(0, int64_t(line.Start) + list.Offset + shift);
-        const bool fallsOnIt = before && !IsBlankLine(*before) && counted(start) <= counted(starts.back());
+        const bool fallsOnIt = before && !before->IsBlank() && counted(start) <= counted(starts.back());
         if (fallsOnIt && format.HasClasses && before->Start == line.Start)
             start++; // or their words decide which one comes first
         else if (fallsOnIt && (format.Blank || before->Start < line.Start))
@@ -72,15 +70,12 @@ std::optional<TCaptionNumbers> CaptionsIn(const TSubtitleTrack& document, QByteA
     ReadAs(document, text, read);
 
     const auto startOf = [](const TCaptionLine& line) { return std::max<int64_t>(line.Start, 0); };
-    const auto looksSame = [](const TCaptionLine& a, const TCaptionLine& b) {
-        return a.Text == b.Text && a.Styles == b.Styles;
-    };
     const auto isSame = [&](const TCaptionLine& line, const TCaptionLine& written) {
-        return looksSame(line, written)
-            || (format.HidesBraces && line.Text.contains(u'{') && looksSame(WithoutBraces(document, line), written));
+        return line.SaysTheSameAs(written)
+            || (format.HidesBraces && line.Text.contains(u'{') && written.SaysTheSameAs(WithoutBraces(document, line)));
     };
     const auto isSeen = [&](const std::vector<TCaptionLine>& lines, size_t index) {
-        return !IsBlankLine(lines[index])
+        return !lines[index].IsBlank()
             || (format.Blank && !format.HasClasses && !IsShortPause(lines, index, FollowsAtOnce + 100));
     };
     TCaptionNumbers captions;

@@ -13,5 +13,4 @@ std::optional<TCaptionNumbers> CaptionsIn(const TSubtitleTrack& document, QByteA
 std::vector<int64_t> StartsInFile(const TCaptionClassList& list, int shift, const TTextFormat& format, double unit);
 
 // Lines without words end those before them. They aren't read where another follows at once.
-bool IsBlankLine(const TCaptionLine& line);
 bool IsShortPause(const std::vector<TCaptionLine>& lines, size_t index, int shortest = FollowsAtOnce);

@@ -27,9 +27,6 @@ struct TChange {
     int64_t Start = 0; // of a new caption
 };
 
-bool IsSame(const TCaptionLine& a, const TCaptionLine& b) { return a.Text == b.Text && a.Styles == b.Styles; }
-int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
-
 // What a caption says of a line: of lyrics, one row, and the last one also those that the file lacks.
 std::optional<TCaptionLine> RowOf(const TCaptionLine& line, const TFileCaption& caption)
 {
@@ -187,7 +184,7 @@ private:
             const int64_t end = int64_t(list[i].Start) + list[i].Duration;
             if (own.empty() && IsShortPause(list, i))
                 list.erase(list.begin() + ptrdiff_t(i));
-            else if (!IsBlankLine(list[i]) && !saysEnd && list[i].Duration > 0
+            else if (!list[i].IsBlank() && !saysEnd && list[i].Duration > 0
                 && (i + 1 == list.size() || list[i + 1].Start >= end + FollowsAtOnce))
                 list.insert(list.begin() + ptrdiff_t(i) + 1, { .Start = int(end) });
         }
@@ -203,7 +200,7 @@ private:
         size_t behind = 0; // so many captions
         for (const TLine& line : list) {
             const std::vector<size_t>& own = line.Captions;
-            if (own.empty() && (line.Was || (IsBlankLine(*line.Is) && !format.Blank)))
+            if (own.empty() && (line.Was || (line.Is->IsBlank() && !format.Blank)))
                 continue; // it can't be changed there, or isn't written
             const bool hasPassedOthers =
                 !own.empty() && line.HasMoved && (own.front() < behind || own.front() > next[line.Index + 1]);
@@ -223,11 +220,11 @@ private:
         const auto differs = [&](size_t caption) {
             const TLine* other = lineOf[caption];
             return other
-                && (!format.HasClasses ? !IsSame(*other->Is, *line.Is)
+                && (!format.HasClasses ? !other->Is->SaysTheSameAs(*line.Is)
                                        : std::abs(other->Start - line.Start) > 1
                             || (hasOtherEnd && std::abs(other->End - line.End) > 1));
         };
-        const bool hasChanged = format.HasClasses ? line.HasMoved || hasOtherEnd : !IsSame(*line.Is, *line.Was);
+        const bool hasChanged = format.HasClasses ? line.HasMoved || hasOtherEnd : !line.Is->SaysTheSameAs(*line.Was);
         return hasChanged && std::ranges::any_of(line.Captions, [&](size_t own) {
             return std::ranges::any_of(SharingWith(own), differs);
         });
@@ -257,11 +254,11 @@ private:
                 newTimes[size_t(caption.Start)] = line.Start;
             if (line.HasOtherEnd && caption.End >= 0)
                 newTimes[size_t(caption.End)] = line.End;
-            if (IsSame(*is, *before))
+            if (is->SaysTheSameAs(*before))
                 continue;
-            if (format.HasPlaceInCue && PlaceOf(*is) != PlaceOf(*before))
+            if (format.HasPlaceInCue && is->Place() != before->Place())
                 Replace(caption.Settings, WithPlace(PartOf(raw, caption.Settings).toString(), *is));
-            const auto changed = format.Blank && IsBlankLine(*is)
+            const auto changed = format.Blank && is->IsBlank()
                 ? std::optional(QString(format.Blank))
                 : words.Changed(*is, *before, PartOf(raw, caption.Text), TimeLikeOthers(line.Start));
             if (!changed)
@@ -279,14 +276,14 @@ private:
         const TFileCaption* old = line.Captions.size() == 1 ? &places.Captions[line.Captions[0]] : nullptr;
         const QStringView oldWords = old ? PartOf(raw, old->Text) : QStringView();
         const QString clock = TimeLikeOthers(line.Start);
-        const auto written = old && IsSame(*line.Is, *line.Was) ? std::optional(oldWords.toString())
-            : IsBlankLine(*line.Is)                             ? std::optional(QString(format.Blank))
-            : old                                               ? words.Changed(*line.Is, *line.Was, oldWords, clock)
-                                                                : words.New(*line.Is, clock);
+        const auto written = old && line.Is->SaysTheSameAs(*line.Was) ? std::optional(oldWords.toString())
+            : line.Is->IsBlank()                                      ? std::optional(QString(format.Blank))
+            : old ? words.Changed(*line.Is, *line.Was, oldWords, clock)
+                  : words.New(*line.Is, clock);
         if (!written)
             return false;
         QString settings = old ? PartOf(raw, old->Settings).toString() : QString();
-        if (format.HasPlaceInCue && (!old || PlaceOf(*line.Is) != PlaceOf(*line.Was)))
+        if (format.HasPlaceInCue && (!old || line.Is->Place() != line.Was->Place()))
             settings = WithPlace(settings, *line.Is);
         const std::vector<TLine>& list = lines[line.Class];
         const bool overlaps = (line.Index + 1 < list.size() && list[line.Index + 1].Start < line.End - 1)
@@ -337,7 +334,7 @@ private:
     static QString WithPlace(QString settings, const TCaptionLine& line)
     {
         static const QRegularExpression place("\\s+line:\\S+");
-        return settings.remove(place) + (PlaceOf(line) == 8 ? " line:0" : "");
+        return settings.remove(place) + (line.Place() == 8 ? " line:0" : "");
     }
 
     // Those whose lines have gone.
@@ -383,7 +380,7 @@ private:
         const TLine* line = own.empty() ? nullptr : lineOf[own[0]];
         const TCaptionClassList& list = lists[ClassNamed(lists, caption.Class)];
         const int before = TSubtitleTrack::FindLine(start - list.Offset - shift - 1, list.Lines);
-        const bool followsPause = before >= 0 && IsBlankLine(list.Lines[size_t(before)])
+        const bool followsPause = before >= 0 && list.Lines[size_t(before)].IsBlank()
             && start - Shown(list.Lines[size_t(before)].Start, list) < FollowsAtOnce;
         return followsPause || (!own.empty() && (!line || line->HasMoved));
     }

@@ -15,8 +15,6 @@ QString Joined(const QStringList& lines) { return lines.isEmpty() ? QString() : 
 
 int64_t InFile(int64_t ms) { return std::max<int64_t>(ms, 0); }
 
-bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
-
 // ---- one line -------------------------------------------------------------------------------------
 
 bool HasFace(const TCaptionStyle& style)
@@ -244,7 +242,7 @@ QString SubtitleAsSami(const TSubtitleTrack& document, int shift, bool isDraft)
             const QString end = line.Duration >= 1 ? " End=" + time(start + line.Duration) : QString();
             const QString caption = isDraft ? " Caption=" + QString::number(document.CaptionInSource(line)) : QString();
             lines << "<SYNC Start=" + time(start) + caption + end + paragraph;
-            if (IsBlank(line))
+            if (line.IsBlank())
                 lines.back() += "&nbsp;";
             else
                 lines << CaptionLineToSami(line.Text, line.Styles);
@@ -275,7 +273,7 @@ int64_t EndOfCaption(const std::vector<TCaptionLine>& lines, size_t index)
     const TCaptionLine* next = behind == lines.end() ? nullptr : &*behind;
     const int64_t end = int64_t(line.Start) + line.Duration;
     if (line.Duration >= 1)
-        return end + !(next && next->Start == end && !IsBlank(*next));
+        return end + !(next && next->Start == end && !next->IsBlank());
     return next ? next->Start : line.Start + lastOneShows;
 }
 
@@ -313,7 +311,7 @@ QString SubtitleAsSubRip(const TSubtitleTrack& document, int shift)
     const auto& [name, lines, offset, order] = document.Classes[size_t(current)];
     QStringList written;
     for (size_t i = 0; i < lines.size(); i++) {
-        if (IsBlank(lines[i]))
+        if (lines[i].IsBlank())
             continue;
         const auto clock = [by = int64_t(offset) + shift](int64_t ms) { return SubRipClock(InFile(ms + by)); };
         written << QString::number(written.size() / 4 + 1)
@@ -328,7 +326,7 @@ QString SubtitleAsTextList(const TSubtitleTrack& document)
     QStringList lines;
     if (const int current = document.CurrentClass(); current >= 0) {
         for (const TCaptionLine& line : document.Classes[size_t(current)].Lines) {
-            if (!IsBlank(line))
+            if (!line.IsBlank())
                 lines << FormatSecondsText(std::max(0, line.Start) / 1000) + "  "
                         + QString(line.Text).replace(u'\r', u' ');
         }

@@ -39,6 +39,9 @@ struct TCaptionLine {
     int Caption = 0;         // of the file, from which it was read: no change touches it; 0: none, it was added
     bool IsEmptyRow = false; // it was added and has no words yet: it isn't seen, ends no other, and isn't saved
 
+    bool IsBlank() const { return QStringView(Text).trimmed().isEmpty(); }    // it ends the one before
+    int Place() const { return Styles.empty() ? 0 : Styles.front().Place(); } // see TCaptionStyle
+    bool SaysTheSameAs(const TCaptionLine& other) const { return Text == other.Text && Styles == other.Styles; }
     bool operator==(const TCaptionLine&) const = default;
 };
 

@@ -10,8 +10,6 @@ namespace {
 
 using TTrack = std::shared_ptr<TSubtitleTrack>;
 
-bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
-
 TTrack NewTrack()
 {
     const auto track = std::make_shared<TSubtitleTrack>(SubtitleLock());
@@ -48,7 +46,7 @@ int CountNew(const TSubtitleTrack& track, const TSubtitleTrack& other)
     for (const TLinePlace place : CombinedLines(other))
         texts << LineAt(other, place)->Text;
     return int(std::ranges::count_if(CombinedLines(track), [&](TLinePlace place) {
-        return !IsBlank(*LineAt(track, place)) && !texts.removeOne(LineAt(track, place)->Text);
+        return !LineAt(track, place)->IsBlank() && !texts.removeOne(LineAt(track, place)->Text);
     }));
 }
 
@@ -185,7 +183,7 @@ private:
     bool ChooseLine()
     {
         TLinePlaces places = CombinedLines(*track);
-        std::erase_if(places, [this](TLinePlace at) { return IsBlank(*LineAt(*track, at)); });
+        std::erase_if(places, [this](TLinePlace at) { return LineAt(*track, at)->IsBlank(); });
         if (!places.empty())
             Show(places[size_t(choices.Below(int(places.size())))]);
         return !places.empty();
@@ -315,7 +313,7 @@ private:
         TLinePlace next = place;
         do
             next.Line++;
-        while (LineAt(*track, next) && IsBlank(*LineAt(*track, next)));
+        while (LineAt(*track, next) && LineAt(*track, next)->IsBlank());
         const TCaptionLine* const line = LineAt(*track, next);
         const int64_t gap = line ? line->Start - EndOf(*Line()) : 0;
         if (!line || line->Caption == 0 || EndOf(*line) == 0 || gap > 2 || gap < -400)
