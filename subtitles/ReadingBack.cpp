@@ -32,6 +32,11 @@ bool IsShortPause(const std::vector<TCaptionLine>& lines, size_t index, int shor
         && int64_t(lines[index + 1].Start) - lines[index].Start < shortest;
 }
 
+bool IsWithinPause(const std::vector<TCaptionLine>& lines, size_t index)
+{
+    return lines[index].IsBlank() && index > 0 && lines[index - 1].IsBlank();
+}
+
 void ReadAs(const TSubtitleTrack& document, const QString& text, TSubtitleTrack& lines)
 {
     lines.CodePage = document.CodePage;
@@ -76,7 +81,8 @@ std::optional<TCaptionNumbers> CaptionsIn(const TSubtitleTrack& document, QByteA
     };
     const auto isSeen = [&](const std::vector<TCaptionLine>& lines, size_t index) {
         return !lines[index].IsBlank()
-            || (format.Blank && !format.HasClasses && !IsShortPause(lines, index, FollowsAtOnce + 100));
+            || (format.Blank && !format.HasClasses && !IsWithinPause(lines, index)
+                && !IsShortPause(lines, index, FollowsAtOnce + 100));
     };
     TCaptionNumbers captions;
     for (const TCaptionClassList& list : document.Classes) {

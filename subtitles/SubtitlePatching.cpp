@@ -205,6 +205,8 @@ private:
             const bool hasPassedOthers =
                 !own.empty() && line.HasMoved && (own.front() < behind || own.front() > next[line.Index + 1]);
             const bool stays = !own.empty() && !hasPassedOthers && !line.HasOtherClass && !LeavesOthers(line);
+            if (!stays && IsWithinPause(lists[line.Class].Lines, line.Index))
+                continue;
             if (!(stays ? Change(line) : Insert(line, behind)))
                 return false;
             if (stays)

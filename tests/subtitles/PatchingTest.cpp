@@ -518,6 +518,10 @@ TEST(Patching, EndsOfVersesAreSavedWithTheLyrics)
              RemoveLine(track, { 0, 3 });
          },
             "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:20.00]Three\n" },
+        { [](TSubtitleTrack& track) { // into another pause
+             ShiftLines(track, { { 0, 3 } }, -9600);
+         },
+            "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:20.00]Three\n" },
         { [](TSubtitleTrack& track) { InsertLine(track, 0, { .Start = 25000 }); },
             "[00:01.00]One\n[00:03.00]\n[00:10.00]Two\n[00:13.00]\n[00:20.00]Three\n[00:25.00]\n" },
     };
