@@ -118,7 +118,7 @@ bool WriteAll(QFile& file, QByteArrayView bytes)
 void CheckArrived(const QString& name)
 {
     QFile file;
-    if (!OpenFile(file, name, QIODevice::ReadWrite | QIODevice::ExistingOnly) || fdatasync(file.handle()) != 0)
+    if (!OpenFile(file, name, QIODevice::ReadOnly) || fdatasync(file.handle()) != 0)
         throw ECaptureFailure::OfFile(name);
 }
 
