@@ -375,11 +375,10 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     TModePosition position = memory->OfItem(stored);
     const auto placeOf = [](QWidget* window) {
         const auto* side = dynamic_cast<TSideWindow*>(window);
-        return side ? side->ChosenPlace() : std::nullopt;
+        return side && side->Place() ? side->Place()->Chosen() : TChosenPlace();
     };
     position.PlayList = placeOf(PlayListWindow);
-    if (const auto place = placeOf(ControlBoxWindow))
-        position.ControlBox = place->topLeft();
+    position.ControlBox = placeOf(ControlBoxWindow);
     if (!isAtRest || !stored) // at rest it stands where the last item did, perhaps a song
         positions->Write(kind, position);
     if (withLayoutName) {
@@ -403,13 +402,17 @@ void TSkinHost::RestorePosition(const TModePosition& position)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowMaximized);
-    if (auto* list = dynamic_cast<TSideWindow*>(PlayListWindow.data()))
-        list->GoTo(position.PlayList);
-    if (auto* box = dynamic_cast<TSideWindow*>(ControlBoxWindow.data()))
-        box->GoTo(position.ControlBox ? std::optional(QRect(*position.ControlBox, box->size())) : std::nullopt);
+    const auto sendTo = [](QWidget* window, const TChosenPlace& place) {
+        if (const auto* side = dynamic_cast<TSideWindow*>(window); side && side->Place())
+            side->Place()->GoTo(place);
+    };
+    sendTo(PlayListWindow, position.PlayList);
+    sendTo(ControlBoxWindow, position.ControlBox);
 }
 
 QSize TSkinHost::PanelsExtent(bool visibleOnly) const { return frame->Extent(visibleOnly); }
+
+QMargins TSkinHost::PanelMargins() const { return frame->Margins(true); }
 
 QSize TSkinHost::MinimumSize() const { return frame->MinimumSize(); }
 

@@ -117,6 +117,7 @@ public:
 
     // Sizes. The stage is what the panels leave of the window.
     QSize PanelsExtent(bool visibleOnly = true) const;
+    QMargins PanelMargins() const;
     QSize MinimumSize() const;    // of the window, as the layout wants it
     QSize IdleWindowSize() const; // of the stage while nothing plays
     int CoveredBottom() const;    // of the stage, by panels that have come out over it

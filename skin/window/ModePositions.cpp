@@ -1,7 +1,5 @@
 #include "skin/window/ModePositions.h"
 
-#include "core/settings/StoredPlace.h"
-
 #include <QFile>
 
 #include <unistd.h>
@@ -13,7 +11,7 @@ static QString Name(TModePositions::TKind kind, const char* value)
 
 std::optional<TModePosition> TModePositions::Read(TKind kind) const
 {
-    const TStoredPlace main(key, Name(kind, "")), list(key, Name(kind, "PE")), box(key, Name(kind, "CB"));
+    const TStoredPlace main(key, Name(kind, ""));
     if (!main.HasSize())
         return {};
     TModePosition position;
@@ -21,27 +19,27 @@ std::optional<TModePosition> TModePositions::Read(TKind kind) const
     position.Home = TStoredPlace(key, Name(kind, "Home")).Corner(position.Place.topLeft());
     position.IsMaximised = key.ReadBool(Name(kind, "ISZoom"));
     position.IsFullScreen = key.ReadBool(Name(kind, "ISFull"));
-    if (list.HasSize())
-        position.PlayList = QRect(list.Corner(), list.Size());
-    if (box.HasCorner())
-        position.ControlBox = box.Corner();
+    const auto side = [&](const char* name) {
+        TChosenPlace place = TChosenPlace::Read(key, Name(kind, name), TStoredPlace::usual, { 1, 1 });
+        if (!key.ValueExists(Name(kind, name) + "Corner")) // version 1.1 stored only where it was
+            place.GlueTo(position.Place);
+        return place;
+    };
+    position.PlayList = side("PE");
+    position.ControlBox = side("CB");
     return position;
 }
 
 void TModePositions::Write(TKind kind, const TModePosition& position) const
 {
-    const TStoredPlace main(key, Name(kind, "")), list(key, Name(kind, "PE")), box(key, Name(kind, "CB"));
+    const TStoredPlace main(key, Name(kind, ""));
     main.StoreCorner(position.Place.topLeft());
     main.StoreSize(position.Place.size());
     TStoredPlace(key, Name(kind, "Home")).StoreCorner(position.Home);
     key.WriteBool(Name(kind, "ISZoom"), position.IsMaximised);
     key.WriteBool(Name(kind, "ISFull"), position.IsFullScreen);
-    if (position.PlayList) {
-        list.StoreCorner(position.PlayList->topLeft());
-        list.StoreSize(position.PlayList->size());
-    }
-    if (position.ControlBox)
-        box.StoreCorner(*position.ControlBox);
+    position.PlayList.Write(key, Name(kind, "PE"), TStoredPlace::usual);
+    position.ControlBox.Write(key, Name(kind, "CB"), TStoredPlace::usual);
 }
 
 static QString ProgramOf(int process) { return QFile::symLinkTarget(QString("/proc/%1/exe").arg(process)); }

@@ -2,16 +2,13 @@
 // go with it.
 #pragma once
 
-#include "core/settings/SettingsStore.h"
-
-#include <QRect>
+#include "skin/window/ChosenPlace.h"
 
 struct TModePosition {
     QRect Place; // the normal one, when the window was maximised or full screen
     QPoint Home; // the corner that it goes back to; another one where there was no room
     bool IsMaximised = false, IsFullScreen = false;
-    std::optional<QRect> PlayList;
-    std::optional<QPoint> ControlBox;
+    TChosenPlace PlayList, ControlBox;
 };
 
 class TModePositions {

@@ -89,23 +89,30 @@ void TPanelFrame::FollowMouse()
         Arrange();
 }
 
-QSize TPanelFrame::Extent(bool visibleOnly) const
+QMargins TPanelFrame::Margins(bool visibleOnly) const
 {
-    QSize extent(2 * Border(), 2 * Border());
+    const int border = Border();
+    QMargins margins(border, border, border, border);
     const bool areHidden = options.ControlMenuType == PanelsHide && player.Now().IsFilm;
     if (options.ControlMenuType == PanelsNever || (visibleOnly && areHidden))
-        return extent;
+        return margins;
     for (const TSkinPanel* panel : layout.Panels) {
         if (panel->parentWidget() != &window || !panel->IsOpen)
             continue;
         const QSize size = panel->Place.In(window.size()).size();
-        if (IsAcross(panel->Align))
-            extent.rheight() += size.height();
-        else if (IsUpright(panel->Align))
-            extent.rwidth() += size.width();
+        if (panel->Align == TAlign::Top)
+            margins += QMargins(0, size.height(), 0, 0);
+        else if (panel->Align == TAlign::Bottom)
+            margins += QMargins(0, 0, 0, size.height());
+        else if (panel->Align == TAlign::Left)
+            margins += QMargins(size.width(), 0, 0, 0);
+        else if (panel->Align == TAlign::Right)
+            margins += QMargins(0, 0, size.width(), 0);
     }
-    return extent;
+    return margins;
 }
+
+QSize TPanelFrame::Extent(bool visibleOnly) const { return QSize(0, 0).grownBy(Margins(visibleOnly)); }
 
 int TPanelFrame::Border() const
 {

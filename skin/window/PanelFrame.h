@@ -20,7 +20,8 @@ public:
     void FollowMouse();       // brings hidden panels out and back
     bool HidesPanels() const; // they lie over the stage, and are seen only under the mouse
 
-    QSize Extent(bool visibleOnly) const; // what docked panels take from the window; false: also those a film hides
+    QMargins Margins(bool visibleOnly) const; // what docked panels take of the window; false: also those a film hides
+    QSize Extent(bool visibleOnly) const;     // both sides together
     QSize MinimumSize() const;
     int Border() const;             // around a stage without panels
     int Covered(TAlign side) const; // the height of the panels that have come out at the top, or at the bottom

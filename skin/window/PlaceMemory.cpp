@@ -17,7 +17,7 @@ QRect TPlaceMemory::NormalPlace() const
 {
     const QRect place = Place();
     const bool isLarge = FillsScreen(window) && place == window.geometry(); // else it is sent to that place
-    return isLarge ? window.normalGeometry() : place;
+    return !isLarge ? place : normal ? normal->Place : window.normalGeometry();
 }
 
 void TPlaceMemory::PersonPlaces()

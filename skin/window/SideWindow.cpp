@@ -3,30 +3,22 @@
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
-#include "core/settings/StoredPlace.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/ManagerHabits.h"
-#include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
-#include "platform/window/Snapping.h"
 #include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
-#include "skin/window/FreePlace.h"
 #include "widgets/FrontWindow.h"
-#include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QPainterPath>
-#include <QScreen>
 
 constexpr Qt::WindowFlags floating = Qt::Tool | Qt::FramelessWindowHint;
-constexpr int restsAfter = 300; // ms without a move
-constexpr QLatin1String overlaps("Overlaps");
 
 TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha)
     : QWidget(player.Window, floating)
@@ -42,7 +34,6 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     Area.setObjectName(kind.AreaName);
     if (!kind.IsSizable)
         layout->Mover.Sizable = {};
-    MakeSticky();
     ReturnKeysTo(*this);
     ShowHintsBesideOurs(*this);
     LeaveKeysToOwner(*this);
@@ -57,14 +48,6 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     player.Skin->Add(*layout);
     player.Window->installEventFilter(this);
 
-    resting.setSingleShot(true);
-    resting.setInterval(restsAfter);
-    connect(&resting, &QTimer::timeout, this, &TSideWindow::Rests);
-    WatchMonitors(this, [this] {
-        isToSettle = true; // what a window manager does now is nobody's choice
-        resting.start();
-    });
-
     setWindowOpacity(alpha / 255.0);
     for (TOptionGroup* group : player.Settings->Options().All()) {
         if (std::ranges::count(group->Rows(), &alpha) > 0)
@@ -74,8 +57,8 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
 
 TSideWindow::~TSideWindow()
 {
-    if (resting.isActive())
-        StorePlace();
+    if (place)
+        place->Chosen();
     player.Skin->Remove(*layout);
     Area.OnPaint = nullptr;
 }
@@ -159,12 +142,11 @@ void TSideWindow::LoadPictures()
     package.LoadDIB(layout->InfoText(u"Background", kind.Background), Background, TSkinPackage::Optional);
     for (TSkinButton* button : buttons)
         package.LoadDIB(button->objectName() + ".Bmp", button->Image, TSkinPackage::Optional);
-    const QSize before = size(), wanted = ChosenSize();
+    if (place)
+        place->Chosen(); // before the skin has a say
     SkinLoaded();
-    if (isPlaced && isWindow()) {
-        FitHeight(wanted);
-        isToSettle |= size() != before;
-    }
+    if (place)
+        place->Stand();
     ArrangeChildren(Area);
     Area.update();
 }
@@ -189,271 +171,16 @@ void TSideWindow::SetActive(bool active)
 
 // ---------------------------------------------------------------- its place
 
-void TSideWindow::MakeSticky()
-{
-    sticky = new TStickyWindow(*this);
-    sticky->SetSlack(10);
-    sticky->Follow(layout->Mover);
-}
-
-static bool FillsScreen(const QWidget& window) { return window.isMaximized() || window.isFullScreen(); }
-
-// A glued window stands beside the main one, wherever that has gone and whatever their sizes are now.
-QRect TSideWindow::PlaceAtHome() const
-{
-    const QWidget& main = *player.Window;
-    const QRect before(home->Place, home->Size);
-    QRect place(home->Place, size());
-    if (!home->Corner)
-        return place;
-    if (home->Corner != Qt::TopRightCorner && home->Corner != Qt::BottomRightCorner
-        && before.right() < home->CornerPlace.x())
-        place.moveRight(before.right());
-    if (home->Corner != Qt::BottomLeftCorner && home->Corner != Qt::BottomRightCorner
-        && before.bottom() < home->CornerPlace.y())
-        place.moveBottom(before.bottom());
-    // Under a film that fills the screen it stays where it is. One that has stepped aside may have done so because the
-    // film's window went to another monitor: its home went there, too.
-    const bool isLarge = FillsScreen(main);
-    if (const QRect normal = isLarge ? main.normalGeometry() : FrameOf(main);
-        !isLarge || (standIn && normal != main.geometry()))
-        place.translate(PointAt(normal, *home->Corner) - home->CornerPlace);
-    return place;
-}
-
-static QList<QRect> SideWindowsBut(const TSideWindow* one)
-{
-    QList<QRect> places;
-    for (const QWidget* other : QApplication::topLevelWidgets()) {
-        if (other != one && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
-            places += FrameOf(*other);
-    }
-    return places;
-}
-
-// Where no person has left it so, as in a larger skin.
-bool TSideWindow::HidesAnother(const QRect& place) const
-{
-    return !home->Overlaps && std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget* window) {
-        const auto* other = dynamic_cast<const TSideWindow*>(window);
-        if (!other || other == this || !other->isVisible() || (other->home && other->home->Overlaps))
-            return false;
-        const bool goesHome = other->isToSettle && other->home;
-        return (goesHome ? other->PlaceAtHome() : FrameOf(*other)).intersects(place);
-    });
-}
-
-// Though another monitor is free.
-static bool HidesFilm(const QRect& place, const QWidget& main)
-{
-    const QRect film = main.screen()->geometry();
-    return main.isFullScreen() && place.intersects(film)
-        && std::ranges::any_of(
-            QGuiApplication::screens(), [&film](const QScreen* each) { return !each->geometry().intersects(film); });
-}
-
-QPoint TSideWindow::PlaceBesideMain() const
-{
-    QList<QRect> workAreas;
-    for (const QScreen* monitor : QGuiApplication::screens()) {
-        if (!HidesFilm(monitor->geometry(), *player.Window))
-            workAreas += monitor->availableGeometry();
-    }
-    const QWidget& stage = player.Skin->MainPanel();
-    return FreePlace(size(), FrameOf(*player.Window), { stage.mapToGlobal(QPoint()), stage.size() },
-        SideWindowsBut(this), workAreas);
-}
-
-static int VisiblePixels(const QRect& place)
-{
-    int pixels = 0;
-    for (const QScreen* monitor : QGuiApplication::screens()) {
-        const QRect shown = monitor->availableGeometry() & place;
-        pixels += shown.width() * shown.height();
-    }
-    return pixels;
-}
-
-// How much of a window a person has left in sight. What is now out of reach was whole on a monitor that is away.
-static int LeftInSight(const QRect& home)
-{
-    return IntoWorkArea(home) == home ? VisiblePixels(home) : home.width() * home.height();
-}
-
-// Pushes a window into its monitor, if a part of it is seen there.
-static QRect PushedIntoSight(const QRect& place, const QScreen& usual)
-{
-    const QScreen* monitor = QGuiApplication::screenAt(place.center());
-    const QRect area = (monitor ? *monitor : usual).availableGeometry();
-    return area.intersects(place) ? PushedInto(area, place) : place;
-}
-
-// It stands at home, if as much of it can be seen there as a person has left in sight, and no film has to be seen
-// there. Else it steps aside until there is room again: along the main window's edge, if that is enough.
-void TSideWindow::Settle()
-{
-    if (!isWindow())
-        return;
-    const QWidget& main = *player.Window;
-    QRect place = home ? PlaceAtHome() : QRect();
-    wouldHideFilm = HidesFilm(place, main);
-    const bool isSeen = home && IntoWorkArea(place) == place && (home->IsOnFilm || !wouldHideFilm)
-        && VisiblePixels(place) >= LeftInSight({ home->Place, size() }) && !HidesAnother(place);
-    if (!isSeen) {
-        const QList<QRect> neighbours = SideWindowsBut(this) + QList { FrameOf(main) };
-        const auto isFree = [&](const QRect& there) {
-            return home && IntoWorkArea(there) == there
-                && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(there); });
-        };
-        const QRect pushed = PushedIntoSight(place, *main.screen());
-        const bool stays = wouldHideFilm && isFree(geometry());
-        place = stays ? geometry() : isFree(pushed) ? pushed : QRect(PlaceBesideMain(), size());
-    }
-    const bool isAside = !isSeen && (home || place.intersects(FrameOf(main)) || HidesFilm(main.geometry(), main));
-    standIn = isAside ? std::optional(place.topLeft()) : std::nullopt; // else it is at home there now
-    move(place.topLeft());
-}
-
 void TSideWindow::RestorePlace(QSize size)
 {
-    standard = size;
-    const TSettingsKey area = player.Settings->OpenArea();
-    const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
-    QSize chosenSize = kind.IsSizable ? stored.Size(standard) : standard;
-    if (!area.ValueExists(kind.Prefix + overlaps)) { // an earlier version stored what the skin had made of it
-        if (TSkinScale::IsOfAny(chosenSize.width(), standard.width()))
-            chosenSize.setWidth(standard.width());
-        if (TSkinScale::IsOfAny(chosenSize.height(), standard.height()))
-            chosenSize.setHeight(standard.height());
-    }
-    TakeSize(chosenSize);
-    if (stored.HasCorner()) {
-        const QString glued = kind.Prefix + QStringLiteral("Corner");
-        const TStoredPlace there(area, glued);
-        home = THome { stored.Corner(), there.Size(this->size()), {}, there.Corner(),
-            area.ReadOptionBool(kind.Prefix + overlaps, true) };
-        if (const int corner = area.ReadOptionInteger(glued, -1);
-            corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
-            home->Corner = sticky->LastCorner = Qt::Corner(corner);
-    }
-    Settle();
-    isPlaced = true;
-}
-
-void TSideWindow::StorePlace()
-{
-    resting.stop();
-    CorrectPlace(*this);
-    if (!isWindow() || !IsAtHome() || (home && home->Place == pos() && FillsScreen(*player.Window)))
-        return;
-    standIn.reset();
-    const auto others = SideWindowsBut(this);
-    const auto isCovered = [this](const QRect& other) { return other.intersects(FrameOf(*this)); };
-    const bool isWhereItWas = home && home->Place == pos();
-    const bool isOnFilm = HidesFilm(geometry(), *player.Window) || (isWhereItWas && home->IsOnFilm); // by a hand
-    home = THome { pos(), size(), sticky->HeldCorner(), {}, std::ranges::any_of(others, isCovered), isOnFilm };
-    if (home->Corner)
-        home->CornerPlace = PointAt(FrameOf(*player.Window), *home->Corner);
-    const TSettingsKey area = player.Settings->OpenArea();
-    const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
-    stored.StoreCorner(pos());
-    const QString glued = kind.Prefix + QStringLiteral("Corner");
-    area.WriteInteger(glued, home->Corner ? int(*home->Corner) : -1);
-    const TStoredPlace there(area, glued);
-    there.StoreCorner(home->CornerPlace);
-    there.StoreSize(home->Size);
-    area.WriteBool(kind.Prefix + overlaps, home->Overlaps);
-    if (kind.IsSizable)
-        stored.StoreSize(ChosenSize());
-}
-
-// Its buttons lie at the bottom, so it is never higher than the room that the monitor has there.
-void TSideWindow::FitHeight(QSize wanted)
-{
-    const QScreen* monitor = QGuiApplication::screenAt({ geometry().center().x(), std::max(y(), 0) });
-    if (!kind.IsSizable || !isWindow() || !monitor)
-        return;
-    const QRect area = monitor->availableGeometry();
-    const int room = area.bottom() + 1 - std::max(y(), area.top());
-    TakeSize(wanted, room);
-}
-
-// A side that nobody has chosen, and so is the standard one, follows the skin.
-void TSideWindow::TakeSize(QSize wanted, std::optional<int> room)
-{
-    const auto here = [this](int length, int standard) {
-        return kind.IsSizable && length == standard ? Scale(standard) : length;
-    };
-    const QSize most = player.Window->screen()->virtualSize();
-    chosen = wanted;
-    given = QSize(here(wanted.width(), standard.width()), here(wanted.height(), standard.height()))
-                .boundedTo({ most.width(), room.value_or(most.height()) })
-                .expandedTo(minimumSize());
-    if (given != size())
-        resize(given);
-}
-
-QSize TSideWindow::ChosenSize() const
-{
-    return { width() == given.width() ? chosen.width() : width(),
-        height() == given.height() ? chosen.height() : height() };
-}
-
-void TSideWindow::Rests()
-{
-    // Where the main window is still in a hand, or was just now, glued ones may yet be put back beside it.
-    const bool isHeld = player.Skin->Layout().Mover.IsActive();
-    if (std::exchange(wasMainHeld, isHeld) || isHeld)
-        return resting.start();
-    QWidget& main = *player.Window;
-    // What has only left a film in full screen comes back to a maximised one.
-    const bool comesBack = wouldHideFilm && !main.isFullScreen();
-    const bool staysOverFilm = standIn && !comesBack && FillsScreen(main) && IntoWorkArea(geometry()) == geometry()
-        && !HidesFilm(geometry(), main);
-    if (main.isVisible() && std::exchange(isToSettle, false) && !staysOverFilm) {
-        CorrectPlace(main);
-        Settle();
-    }
-    FitHeight(ChosenSize());
-    if (!resting.isActive()) // else once the window manager has answered
-        StorePlace();
-}
-
-std::optional<QRect> TSideWindow::ChosenPlace() const
-{
-    if (dueWhenRestored && isMinimized())
-        return *dueWhenRestored;
-    if (!isWindow() || !isVisible() || !(home || IsAtHome()))
-        return {};
-    return QRect(IsAtHome() ? pos() : PlaceAtHome().topLeft(), ChosenSize());
-}
-
-void TSideWindow::GoTo(const std::optional<QRect>& place)
-{
-    dueWhenRestored.reset();
-    if (!isWindow() || !isVisible())
-        return;
-    if (isMinimized()) { // the toolkit would bring it back for that, without the main window
-        dueWhenRestored.emplace(place);
-        return;
-    }
-    if (place)
-        TakeSize(place->size());
-    const bool isThere = place && home && PlaceAtHome().topLeft() == place->topLeft();
-    if (place && !isThere && HidesFilm(*place, *player.Window)) { // it goes there when the film leaves full screen
-        home = THome { place->topLeft(), size(), {}, {}, home && home->Overlaps };
-    } else if (place && !isThere) {
-        move(place->topLeft());
-        isToSettle = false;
-        standIn.reset();
-        StorePlace();
-    }
-    Settle();
+    usual = size;
+    place = std::make_unique<TSidePlace>(*this, layout->Mover, player, kind.Prefix, usual, Scale);
 }
 
 void TSideWindow::Appear()
 {
-    Settle();
+    if (place)
+        place->Stand();
     ShowWindow(*this, QApplication::activeWindow());
 }
 
@@ -461,15 +188,11 @@ void TSideWindow::DockIn(QWidget* panel)
 {
     if (!panel && isWindow())
         return;
-    if (resting.isActive())
-        StorePlace();
     parentWidget()->removeEventFilter(this);
     player.Window->installEventFilter(this);
     if (panel) {
-        SizeMove& mover = layout->Mover;
-        mover.OnBegin = mover.OnEnd = nullptr;
-        mover.OnSnap = nullptr;
-        delete std::exchange(sticky, nullptr);
+        place->Chosen();
+        place.reset();
         setParent(panel, Qt::Widget);
         panel->installEventFilter(this);
         SkinLoaded();
@@ -477,9 +200,9 @@ void TSideWindow::DockIn(QWidget* panel)
         show();
     } else {
         setParent(player.Window, floating);
-        MakeSticky();
         SkinLoaded();
-        RestorePlace(standard);
+        RestorePlace(usual);
+        place->Stand();
     }
     UpdateRegion();
 }
@@ -488,48 +211,9 @@ bool TSideWindow::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::Resize && !isWindow() && watched == parent())
         setGeometry(parentWidget()->rect());
-    if (watched == player.Window)
-        MainChanges(*event);
+    if (watched == player.Window && (event->type() == QEvent::Show || event->type() == QEvent::Close))
+        isMainClosed = event->type() == QEvent::Close;
     return false;
-}
-
-void TSideWindow::MainChanges(const QEvent& event)
-{
-    const SizeMove& mover = player.Skin->Layout().Mover;
-    switch (event.type()) {
-    case QEvent::Resize:
-    case QEvent::Move: // unless a hand does it, a glued window may be taken beyond the screen
-        wasMainHeld = wasMainHeld || mover.IsActive() || (event.spontaneous() && IsMouseButtonDown());
-        isToSettle |= event.type() == QEvent::Resize ? !mover.IsSizing()
-                                                     : !mover.IsActive() && !(event.spontaneous() && wasMainHeld);
-        if (isWindow() && isVisible())
-            resting.start();
-        break;
-    case QEvent::WindowStateChange: { // a maximised window may fill its screen with the size that it has
-        const Qt::WindowStates before = static_cast<const QWindowStateChangeEvent&>(event).oldState();
-        if ((before ^ player.Window->windowState()) & Qt::WindowFullScreen) {
-            isToSettle = true;
-            if (isVisible())
-                resting.start();
-        }
-        break;
-    }
-    case QEvent::Show:
-        isMainClosed = false;
-        if (isToSettle && isVisible())
-            resting.start();
-        break;
-    case QEvent::Hide: // the film is on the desktop, or all goes to the tray
-        isToSettle |= !player.Window->isVisible();
-        break;
-    case QEvent::Close:
-        isMainClosed = true;
-        if (isVisible())
-            StorePlace();
-        break;
-    default:
-        break;
-    }
 }
 
 bool TSideWindow::event(QEvent* event)
@@ -542,31 +226,10 @@ bool TSideWindow::event(QEvent* event)
     case QEvent::Resize:
         Area.setGeometry(rect());
         UpdateRegion();
-        [[fallthrough]];
-    case QEvent::Move:
-        if (isPlaced && isWindow() && isVisible()) {
-            if (layout->Mover.IsActive()) { // a person places it
-                isToSettle = false;
-                standIn.reset();
-            } else if (standIn && !event->spontaneous()) {
-                standIn = pos(); // it goes with the main window
-            }
-            resting.start();
-        }
         break;
     case QEvent::Show:
         if (isWindow() && !event->spontaneous())
             StayBesideOwner(*this);
-        isToSettle = true; // some window managers have places of their own for whatever appears
-        resting.start();
-        break;
-    case QEvent::Hide:
-        if (resting.isActive())
-            StorePlace();
-        break;
-    case QEvent::WindowStateChange:
-        if (dueWhenRestored && !isMinimized())
-            GoTo(*std::exchange(dueWhenRestored, {}));
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

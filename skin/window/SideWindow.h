@@ -8,8 +8,8 @@
 #include "commands/MenuNode.h"
 #include "filterbase/pictures/Pixels.h"
 #include "skin/package/SkinScale.h"
+#include "skin/window/SidePlace.h"
 
-#include <QTimer>
 #include <QWidget>
 
 #include <functional>
@@ -21,7 +21,6 @@ class TSkinButton;
 class TSkinHost;
 class TSkinLayout;
 class TSkinPanel;
-class TStickyWindow;
 struct TSkinPlace;
 
 class TSideWindow : public QWidget {
@@ -41,10 +40,9 @@ public:
     void LoadSkin(const QString& layoutName = {});
     TSkinLayout& Layout() const { return *layout; }
 
-    void Appear();                                // with the keys, if the player has them
-    std::optional<QRect> ChosenPlace() const;     // though it may have stepped aside; none: nobody has placed it
-    void GoTo(const std::optional<QRect>& place); // of the mode that begins; none: it goes with the main window
-    void DockIn(QWidget* panel);                  // which it fills; null: it is a window again
+    void Appear();                                    // with the keys, if the player has them
+    TSidePlace* Place() const { return place.get(); } // none while it is docked
+    void DockIn(QWidget* panel);                      // which it fills; null: it is a window again
 
     void PopupSystemMenu(QWidget* control);
     std::function<void()> OnClose; // a person has closed it
@@ -76,48 +74,17 @@ protected:
 private:
     TMenuNode SystemMenu();
     void LoadPictures();
-    void MakeSticky();
     void UpdateRegion();
     void SetActive(bool active);
-    void MainChanges(const QEvent& event);
-    void Rests();
-    void StorePlace();
-    void Settle();
-    void TakeSize(QSize wanted, std::optional<int> room = {}); // no higher than that
-    void FitHeight(QSize wanted);
-    QSize ChosenSize() const; // by a person, though there may be no room for it; else that of some skin
-    bool HidesAnother(const QRect& place) const;
-    bool IsAtHome() const { return !isToSettle && pos() != standIn; }
-    QRect PlaceAtHome() const;
-    QPoint PlaceBesideMain() const;
-
-    // Where a person left it.
-    struct THome {
-        QPoint Place;
-        QSize Size;                       // that it had there; a larger skin changes it
-        std::optional<Qt::Corner> Corner; // of the main window, while it is glued to that
-        QPoint CornerPlace;               // where that corner was
-        bool Overlaps;                    // the playlist or the control box
-        bool IsOnFilm = false;            // that filled the screen, though another one was free
-    };
 
     const TKind kind;
     TOption<int>& alpha;
     std::unique_ptr<TSkinLayout> layout;
     std::vector<TSkinButton*> buttons;
-    TStickyWindow* sticky = nullptr; // while it is a window
-    QString asked, built;            // names of layouts
-    std::optional<THome> home;
-    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
-    bool wouldHideFilm = false;    // at home, when it last settled
-    QSize standard;                // at 100 %, for a sizable one
-    QSize given, chosen;           // it has this one instead of that one: the skin is larger, or the room small
-    bool wasMainHeld = false;      // by a hand that moved it, when this one last rested
-    bool isToSettle = false;       // as soon as it and the main window rest
-    QTimer resting;
-    std::optional<std::optional<QRect>> dueWhenRestored; // see `GoTo`, which has to wait while it is minimised
+    QString asked, built; // names of layouts
+    QSize usual;          // at 100 %
+    std::unique_ptr<TSidePlace> place;
     bool isActive = true;
-    bool isPlaced = false;
     bool isMainClosed = false;
 };
 

@@ -25,6 +25,7 @@
 #include "skin/window/WindowOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
+#include "tests/app/ByHand.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -169,7 +170,7 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
     {
         const auto window = Started();
         window->Player().Frame->SetPlace(place);
-        window->Player().Skin->PlayListWindow->move(place.bottomLeft() + QPoint(0, 1));
+        PutByHand(window->Player().Skin->PlayListWindow, place.bottomLeft() + QPoint(0, 1));
         ASSERT_TRUE(Until([&] { return area.ReadInteger("PLTopPos") == place.bottom() + 1; }));
         const auto grow = [&](int by) { window->Player().Frame->SetPlace(place.adjusted(0, 0, 0, by)); };
         grow(50);
@@ -177,7 +178,7 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
         grow(400);
         EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "there is no room below";
         auto& side = dynamic_cast<TSideWindow&>(*window->Player().Skin->PlayListWindow);
-        side.GoTo(side.ChosenPlace()); // as songs and films do, each of which have places of their own
+        side.Place()->GoTo(TChosenPlace(side.Place()->Chosen())); // as songs and films do, each of which have places of their own
         grow(100);
         EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
         window->Player().Frame->SetPlace(place.translated(0, screen.bottom() - place.bottom()));
@@ -227,7 +228,7 @@ TEST_F(MainForm, ThePlaylistFollowsTheSkinUntilAPersonSizesIt)
     EXPECT_EQ(list.size(), QSize(360, 453));
     skin.SelectSkin(larger);
     EXPECT_EQ(list.width(), 450);
-    list.resize(540, 300); // the width that a skin of 150 % has
+    PutByHand(&list, QRect(list.pos(), QSize(540, 300))); // the width that a skin of 150 % has
     skin.SelectSkin(Texts::DefaultSkin);
     EXPECT_EQ(list.size(), QSize(540, 300));
 }
@@ -284,7 +285,7 @@ TEST_F(MainForm, WhereALargerSkinPutsASideWindowAsideNoPersonHasLeftItSo)
     skin.SelectSkin(larger);
     Until([] { return false; }, 700); // they settle
     auto& list = dynamic_cast<TSideWindow&>(*skin.PlayListWindow);
-    list.GoTo(list.ChosenPlace()); // as between songs and films
+    list.Place()->GoTo(TChosenPlace(list.Place()->Chosen())); // as between songs and films
     Until([] { return false; }, 700);
     EXPECT_FALSE(area.ReadBool("PLOverlaps"));
 }

@@ -21,6 +21,7 @@
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/TwoMonitors.h"
+#include "tests/app/ByHand.h"
 #include "tests/app/actions/Actions.h"
 #include "tests/disc/Discs.h"
 #include "video/transform/TransformOptions.h"
@@ -182,19 +183,12 @@ TEST_F(Window, AMinimisedPlaylistWaitsForItsNewPlace)
     const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
     player.PlayListSide->SetShown(true);
-    auto& list = dynamic_cast<TSideWindow&>(*player.Skin->PlayListWindow);
+    QWidget& list = *player.Skin->PlayListWindow;
     trial.Open(song);
     const QPoint ofSongs(20, 490), ofFilms(300, 490); // below the main window
-    list.resize(360, 300);
-    const auto putTo = [&](QPoint place) { // until it rests there: it may still be on its way home
-        ASSERT_TRUE(Until([&] {
-            list.move(place);
-            return Settings.OpenArea().ReadOptionInteger("PLLeftPos", -1) == place.x();
-        }));
-    };
-    putTo(ofSongs);
+    PutByHand(&list, QRect(ofSongs, QSize(360, 300)));
     trial.Enter(Film);
-    putTo(ofFilms);
+    PutByHand(&list, ofFilms);
     list.setWindowState(Qt::WindowMinimized); // as window managers do with the main one
     ASSERT_TRUE(Until([&] { return list.isMinimized(); }));
     trial.Open(song);
@@ -415,7 +409,7 @@ TEST_F(Window, WhileTheFilmIsOnTheDesktopThePlaylistStaysGluedToItsWindow)
     const auto isGlued = [&area] { return area.ReadOptionInteger("PLCorner", -1) >= 0; };
     player.Frame->SetPlace({ {}, QSize(460, 200) });
     player.PlayListSide->SetShown(true);
-    player.Skin->PlayListWindow->move(0, form.height());
+    PutByHand(player.Skin->PlayListWindow, { 0, form.height() });
     ASSERT_TRUE(Until(isGlued));
     player.PlayListSide->SetShown(false);
     player.PlayListSide->SetShown(true); // it will come to rest
@@ -432,7 +426,7 @@ TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
     player.PlayListSide->SetShown(true);
     QWidget& list = *player.Skin->PlayListWindow;
     const QPoint above = below - QPoint(0, list.height());
-    list.move(above);
+    PutByHand(&list, above);
     ASSERT_TRUE(Until([&] { return area.ReadOptionInteger("PLTopPos", -1) == above.y(); }, 5000));
     ASSERT_GE(area.ReadOptionInteger("PLCorner", -1), 0);
 
@@ -461,20 +455,20 @@ TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere
     const TSettingsKey area = Settings.OpenArea();
     const auto isStoredAt = [&area](QPoint place) { return area.ReadOptionInteger("PLLeftPos", -1) == place.x(); };
     const QPoint home = filled.topLeft() + QPoint(1200, 50), onFilm = home + QPoint(100, 100), ofSongs(30, 40);
-    const auto isPutAt = [&](QPoint place) { // by hand
-        list.windowHandle()->setPosition(place);
+    const auto isPutAt = [&](QPoint place) {
+        PutByHand(&list, place);
         return Until([&] { return isStoredAt(place); }, 5000);
     };
-    ASSERT_TRUE(Until([&] { return list.ChosenPlace().has_value(); }, 5000)); // it rests
     ASSERT_TRUE(isPutAt(home));
+    const TChosenPlace ofFilms = list.Place()->Chosen();
 
     player.Frame->EnterFullScreen();
     EXPECT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000)) << list.x();
     EXPECT_FALSE(Until([&] { return !isStoredAt(home); }, 500));
 
     ASSERT_TRUE(isPutAt(ofSongs));
-    list.GoTo(QRect(home, list.size())); // a film follows
-    EXPECT_FALSE(Until([&] { return list.pos() != ofSongs; }, 500)) << list.x();
+    list.Place()->GoTo(ofFilms); // one follows
+    EXPECT_FALSE(Until([&] { return !other.contains(list.geometry()); }, 500)) << list.x();
     player.Frame->LeaveFullScreen();
     EXPECT_TRUE(Until([&] { return list.pos() == home; }, 5000)) << list.x();
 
@@ -488,7 +482,7 @@ TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere
     player.Frame->EnterFullScreen();
     ASSERT_TRUE(Until([&] { return other.contains(list.geometry()); }, 5000));
     ASSERT_TRUE(isPutAt(onFilm));
-    list.GoTo(list.ChosenPlace());
+    list.Place()->GoTo(TChosenPlace(list.Place()->Chosen()));
     EXPECT_EQ(list.pos(), onFilm);
 }
 

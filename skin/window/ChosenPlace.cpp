@@ -1,0 +1,160 @@
+#include "skin/window/ChosenPlace.h"
+
+#include "platform/window/Monitors.h"
+#include "platform/window/Snapping.h"
+#include "skin/window/FreePlace.h"
+
+#include <algorithm>
+
+static int Pixels(const QRect& place) { return place.isEmpty() ? 0 : place.width() * place.height(); }
+
+static int PercentIn(const QRect& place, const QList<QRect>& rooms)
+{
+    qint64 seen = 0;
+    for (const QRect& room : rooms)
+        seen += Pixels(room & place);
+    return int(seen * 100 / std::max(Pixels(place), 1));
+}
+
+// ---- what a person chose --------------------------------------------------------------------------
+
+void TChosenPlace::GlueTo(const QRect& main, Qt::Corner before)
+{
+    const QRect place(Place.value_or(QPoint()), There);
+    if (!Place || !IsGlued(place, main))
+        return;
+    Corner = HeldCorner(place, main, before);
+    CornerPlace = PointAt(main, *Corner);
+}
+
+// A glued window goes with its corner, and in another size it grows away from the main window.
+QRect TChosenPlace::Home(const QRect& main, QSize size) const
+{
+    const QRect before(*Place, There);
+    QRect place(*Place, size);
+    if (!Corner)
+        return place;
+    if (*Corner != Qt::TopRightCorner && *Corner != Qt::BottomRightCorner && before.right() < CornerPlace.x())
+        place.moveRight(before.right());
+    if (*Corner != Qt::BottomLeftCorner && *Corner != Qt::BottomRightCorner && before.bottom() < CornerPlace.y())
+        place.moveBottom(before.bottom());
+    return place.translated(PointAt(main, *Corner) - CornerPlace);
+}
+
+void TChosenPlace::Take(const QRect& whole, const TSurroundings& around)
+{
+    constexpr int leastToHold = 10; // per cent
+    Place = whole.topLeft();
+    There = whole.size();
+    InSight = PercentIn(whole, around.Rooms(true));
+    IsOnFilm = PercentIn(whole, around.Rooms(false)) < InSight;
+    if (InSight < leastToHold)
+        InSight = 100;
+}
+
+TChosenPlace TChosenPlace::Read(
+    const TSettingsKey& key, const QString& prefix, const TStoredPlace::TNames& names, QSize standard)
+{
+    const QString glued = prefix + "Corner";
+    const TStoredPlace stored(key, prefix, names), corner(key, glued);
+    TChosenPlace place;
+    place.Size = stored.Size(standard);
+    if (stored.HasCorner())
+        place.Place = stored.Corner();
+    place.There = corner.Size(place.Size);
+    if (const int number = key.ReadOptionInteger(glued, -1);
+        number >= Qt::TopLeftCorner && number <= Qt::BottomRightCorner)
+        place.Corner = Qt::Corner(number);
+    place.CornerPlace = corner.Corner();
+    place.InSight = key.ReadOptionInteger(prefix + "InSight", place.InSight);
+    place.Overlaps = key.ReadOptionBool(prefix + "Overlaps", place.Overlaps);
+    place.IsOnFilm = key.ReadOptionBool(prefix + "OnFilm", place.IsOnFilm);
+    return place;
+}
+
+void TChosenPlace::Write(const TSettingsKey& key, const QString& prefix, const TStoredPlace::TNames& names) const
+{
+    if (!Place)
+        return;
+    const QString glued = prefix + "Corner";
+    const TStoredPlace stored(key, prefix, names), corner(key, glued);
+    stored.StoreCorner(*Place);
+    stored.StoreSize(Size);
+    key.WriteInteger(glued, Corner ? int(*Corner) : -1);
+    corner.StoreCorner(CornerPlace);
+    corner.StoreSize(There);
+    key.WriteInteger(prefix + "InSight", InSight);
+    key.WriteBool(prefix + "Overlaps", Overlaps);
+    key.WriteBool(prefix + "OnFilm", IsOnFilm);
+}
+
+// ---- where they stand now -------------------------------------------------------------------------
+
+QList<QRect> TSurroundings::Rooms(bool alsoOnFilm) const
+{
+    QList<QRect> all, free;
+    for (const TMonitor& each : Monitors) {
+        all += each.WorkArea;
+        if (!IsFullScreen || !each.Whole.intersects(MainNow))
+            free += each.WorkArea;
+    }
+    return alsoOnFilm || free.isEmpty() ? all : free;
+}
+
+static bool IsFree(const QRect& place, const std::vector<QRect>& taken)
+{
+    return std::ranges::none_of(taken, [&place](const QRect& each) { return each.intersects(place); });
+}
+
+// Along the main window's edge, if that is enough.
+static QRect PlaceAside(const TSideWindowNow& window, const TSurroundings& around, const std::vector<QRect>& taken)
+{
+    const QList<QRect> rooms = around.Rooms(false);
+    const auto pushedInto = [&](const QRect& room) {
+        const int height = std::max(std::min(window.Size.height(), room.height()), window.LeastHeight);
+        const QRect home = window.Chosen.Home(around.Main, { window.Size.width(), height });
+        return room.intersects(home) ? PushedInto(room, home) : QRect();
+    };
+    for (const QRect& room : window.Chosen.Place ? rooms : QList<QRect>()) {
+        if (const QRect place = pushedInto(room);
+            room.contains(place) && !place.intersects(around.Main) && IsFree(place, taken))
+            return place;
+    }
+    const QRect& main = window.Chosen.Place ? around.Main : around.MainNow;
+    return { FreePlace(window.Size, main, main - around.Panels, { taken.begin(), taken.end() }, rooms), window.Size };
+}
+
+// Its buttons lie at the bottom.
+static void FitHeight(QRect& place, int least, const QList<QRect>& rooms)
+{
+    const auto seenIn = [&place](const QRect& room) { return Pixels(room & place); };
+    const QRect room = *std::ranges::max_element(rooms, {}, seenIn);
+    if (room.intersects(place))
+        place.setHeight(
+            std::max(std::min(place.height(), room.bottom() + 1 - std::max(place.top(), room.top())), least));
+}
+
+std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const TSurroundings& around)
+{
+    std::vector<QRect> places(windows.size());
+    const auto isCovered = [&](const QRect& home) {
+        for (size_t i = 0; i < windows.size(); i++) {
+            if (!windows[i].Chosen.Overlaps && places[i].intersects(home))
+                return true;
+        }
+        return false;
+    };
+    for (size_t i = 0; i < windows.size(); i++) {
+        const TChosenPlace& chosen = windows[i].Chosen;
+        const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
+        if (chosen.Place && PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight
+            && (chosen.Overlaps || !isCovered(home)))
+            places[i] = home;
+    }
+    for (size_t i = 0; i < windows.size(); i++) {
+        if (places[i].isNull())
+            places[i] = PlaceAside(windows[i], around, places);
+        FitHeight(places[i], windows[i].LeastHeight, around.Rooms(true));
+    }
+    return places;
+}

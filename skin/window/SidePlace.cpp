@@ -1,0 +1,235 @@
+#include "skin/window/SidePlace.h"
+
+#include "engine/Player.h"
+#include "platform/window/Monitors.h"
+#include "platform/window/SizeMove.h"
+#include "platform/window/Snapping.h"
+#include "platform/window/WindowManager.h"
+#include "skin/SkinHost.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/package/SkinScale.h"
+#include "skin/window/PlaceMemory.h"
+#include "skin/window/SideWindow.h"
+#include "widgets/StickyWindow.h"
+
+#include <QEvent>
+#include <QScreen>
+
+constexpr int restsAfter = 300; // ms without a move
+
+TSidePlace::TSidePlace(
+    QWidget& window, SizeMove& mover, TPlayer& player, const QString& prefix, QSize usual, const TSkinScale& scale)
+    : window(window)
+    , mover(mover)
+    , player(player)
+    , prefix(prefix)
+    , usual(usual)
+    , scale(scale)
+    , sticky(new TStickyWindow(window))
+{
+    const TSettingsKey area = player.Settings->OpenArea();
+    chosen = TChosenPlace::Read(area, prefix, TStoredPlace::ofTheSkin, usual);
+    if (!area.ValueExists(prefix + "Overlaps")) { // version 1.0 stored what the skin had made of the size
+        if (TSkinScale::IsOfAny(chosen.Size.width(), usual.width()))
+            chosen.Size.setWidth(usual.width());
+        if (TSkinScale::IsOfAny(chosen.Size.height(), usual.height()))
+            chosen.Size.setHeight(usual.height());
+    }
+    sticky->SetSlack(10);
+    sticky->Follow(mover);
+    if (chosen.Corner)
+        sticky->LastCorner = *chosen.Corner;
+    window.resize(OwnSize());
+    window.installEventFilter(this);
+    player.Window->installEventFilter(this);
+    resting.setSingleShot(true);
+    connect(&resting, &QTimer::timeout, this, &TSidePlace::Rests);
+    WatchMonitors(this, [this] { AroundChanges(); });
+}
+
+TSidePlace::~TSidePlace()
+{
+    mover.OnBegin = mover.OnEnd = nullptr;
+    mover.OnSnap = nullptr;
+    delete sticky;
+}
+
+// ---- where it belongs -----------------------------------------------------------------------------
+
+// The playlist comes first. One that isn't seen takes nobody's place.
+std::vector<TSidePlace*> TSidePlace::Neighbours() const
+{
+    std::vector<TSidePlace*> places;
+    for (QWidget* each : { player.Skin->PlayListWindow.data(), player.Skin->ControlBoxWindow.data() }) {
+        const auto* side = dynamic_cast<TSideWindow*>(each);
+        if (TSidePlace* place = side ? side->Place() : nullptr; place && (each == &window || each->isVisible()))
+            places.push_back(place);
+    }
+    return places;
+}
+
+TSurroundings TSidePlace::Around() const
+{
+    const QWidget& main = *player.Window;
+    TSurroundings around;
+    for (const QScreen* monitor : QGuiApplication::screens())
+        around.Monitors.push_back({ monitor->geometry(), monitor->availableGeometry() });
+    around.Main = player.Skin->Memory().NormalPlace();
+    around.MainNow = main.geometry();
+    around.Panels = player.Skin->PanelMargins();
+    around.IsFullScreen = main.isFullScreen();
+    return around;
+}
+
+// A side that nobody has chosen, and so is the usual one, follows the skin.
+QSize TSidePlace::OwnSize() const
+{
+    const auto here = [this](int length, int usual) { return length == usual ? scale(usual) : length; };
+    return QSize(here(chosen.Size.width(), usual.width()), here(chosen.Size.height(), usual.height()))
+        .boundedTo(player.Window->screen()->virtualSize())
+        .boundedTo(window.maximumSize())
+        .expandedTo(window.minimumSize());
+}
+
+QRect TSidePlace::PlaceNow() const
+{
+    std::vector<TSideWindowNow> windows;
+    size_t own = 0;
+    for (const TSidePlace* each : Neighbours()) {
+        if (each == this)
+            own = windows.size();
+        windows.push_back({ each->chosen, each->OwnSize(), each->window.minimumHeight() });
+    }
+    return PlacesNow(windows, Around())[own];
+}
+
+void TSidePlace::Stand()
+{
+    constexpr int answersWithin = 1000; // ms
+    const QRect place = PlaceNow();
+    if (window.isMinimized() || place == window.geometry()) // the toolkit would bring it back, without the main window
+        return;
+    window.setGeometry(place);
+    resting.start(answersWithin); // a window manager that wants it elsewhere is no hand
+}
+
+// ---- hands ----------------------------------------------------------------------------------------
+
+void TSidePlace::AroundChanges()
+{
+    moved = Surroundings;
+    resting.start(restsAfter);
+}
+
+void TSidePlace::MainMoves(bool isSpontaneous)
+{
+    const QWidget& main = *player.Window;
+    const bool fillsScreen = main.isMaximized() || main.isFullScreen(); // perhaps by a double click
+    if (player.Skin->Layout().Mover.IsActive() || (isSpontaneous && !fillsScreen && IsMouseButtonDown()))
+        moved = MainInHand;
+    else if (moved != MainInHand && moved != MainLetGo)
+        moved = Surroundings;
+    resting.start(restsAfter);
+}
+
+bool TSidePlace::eventFilter(QObject* watched, QEvent* event)
+{
+    const bool isOwn = watched == &window;
+    switch (event->type()) {
+    case QEvent::Move:
+    case QEvent::Resize:
+        if (!isOwn) {
+            MainMoves(event->spontaneous());
+            break;
+        }
+        // What nothing explains was a hand, perhaps with the window manager's keys.
+        if (mover.IsActive() || (event->spontaneous() && !resting.isActive()))
+            moved = InHand;
+        resting.start();
+        break;
+    case QEvent::WindowStateChange: // a maximised window may fill its screen with the size that it has
+        isOwn ? Stand() : AroundChanges();
+        break;
+    case QEvent::Hide:
+        Chosen();
+        [[fallthrough]];
+    case QEvent::Show:
+        for (TSidePlace* each : Neighbours())
+            each->AroundChanges();
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+void TSidePlace::Rests()
+{
+    resting.setInterval(restsAfter);
+    QWidget& main = *player.Window;
+    const bool isHeld = IsMouseButtonDown() || player.Skin->Layout().Mover.IsActive();
+    if (isHeld || moved == MainInHand) { // when that is let go, a glued window may yet be put back beside it
+        if (!isHeld)
+            moved = MainLetGo;
+        return resting.start();
+    }
+    if (!window.isVisible() || (!main.isVisible() && moved != InHand))
+        return;
+    CorrectPlace(main);
+    CorrectPlace(window);
+    const QRect here = window.geometry(), film = Around().Main;
+    const bool isFirst = !chosen.Place && film == main.geometry() && IsGlued(here, film) && !here.intersects(film);
+    const auto last = std::exchange(moved, Nothing);
+    // Perhaps beyond the screen, but nothing jumps out of a hand.
+    const bool wentAlong =
+        last == MainLetGo && chosen.Place && here.topLeft() == chosen.Home(film, OwnSize()).topLeft();
+    if (last == InHand || isFirst || (wentAlong && !chosen.Corner))
+        TakePlace();
+    if (last != Nothing && !wentAlong)
+        Stand();
+}
+
+void TSidePlace::TakePlace()
+{
+    const TSurroundings around = Around();
+    const QRect here = window.geometry();
+    const QSize given = PlaceNow().size(); // the skin may be larger, or the room small
+    if (here.width() != given.width())
+        chosen.Size.setWidth(here.width());
+    if (here.height() != given.height())
+        chosen.Size.setHeight(here.height());
+    const auto overlaps = [&](const TSidePlace* each) {
+        return each != this && each->window.geometry().intersects(here);
+    };
+    chosen.Overlaps = std::ranges::any_of(Neighbours(), overlaps);
+    chosen.Take({ here.topLeft(), OwnSize() }, around);
+    chosen.Corner = sticky->HeldCorner();
+    if (chosen.Corner) // perhaps by way of the other one
+        chosen.CornerPlace = PointAt(around.Main, *chosen.Corner);
+    else if (TStickyWindow::IsEnabled)
+        chosen.GlueTo(around.Main, sticky->LastCorner);
+    Store();
+}
+
+void TSidePlace::Store()
+{
+    chosen.Write(player.Settings->OpenArea(), prefix, TStoredPlace::ofTheSkin);
+    if (chosen.Corner)
+        sticky->LastCorner = *chosen.Corner;
+}
+
+const TChosenPlace& TSidePlace::Chosen()
+{
+    if (std::exchange(moved, moved == InHand ? Surroundings : moved) == InHand)
+        TakePlace();
+    return chosen;
+}
+
+void TSidePlace::GoTo(const TChosenPlace& place)
+{
+    if (place.Place) {
+        chosen = place;
+        Store();
+    }
+    Stand();
+}

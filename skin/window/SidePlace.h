@@ -1,0 +1,47 @@
+// Keeps the playlist or the control box where a person has put it: asks where that leads now, moves it there, and
+// notices a hand.
+#pragma once
+
+#include "skin/window/ChosenPlace.h"
+
+#include <QTimer>
+
+class SizeMove;
+class TSkinScale;
+class TStickyWindow;
+struct TPlayer;
+
+class TSidePlace : public QObject {
+public:
+    // Its settings begin with the prefix. The usual size is that at 100 %.
+    TSidePlace(
+        QWidget& window, SizeMove& mover, TPlayer& player, const QString& prefix, QSize usual, const TSkinScale& scale);
+    ~TSidePlace() override;
+
+    const TChosenPlace& Chosen();          // by a person, though it may have stepped aside
+    void GoTo(const TChosenPlace& chosen); // in the mode that begins; without a place: as before
+    void Stand();                          // where that leads now
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void AroundChanges();
+    void MainMoves(bool isSpontaneous);
+    void Rests();
+    void TakePlace();
+    void Store();
+    std::vector<TSidePlace*> Neighbours() const; // and itself
+    TSurroundings Around() const;
+    QSize OwnSize() const;
+    QRect PlaceNow() const;
+
+    QWidget& window;
+    SizeMove& mover;
+    TPlayer& player;
+    const QString prefix;
+    const QSize usual;
+    const TSkinScale& scale;
+    TStickyWindow* const sticky;
+    TChosenPlace chosen;
+    QTimer resting;
+    enum { Nothing, Surroundings, MainLetGo, MainInHand, InHand } moved = Nothing; // what has, since it last rested
+};
