@@ -94,7 +94,7 @@ void TFolderSearchForm::Place()
     const bool isOver = player.Now.HasPicture || player.Window->isFullScreen();
     const QWidget& stage = player.Skin->MainPanel();
     const QSize over((stage.width() - rim) / 16 * 16, (stage.height() - rim) / 4 * 4);
-    QRect place({}, isOver ? over.expandedTo(least) : alone);
+    QRect place({}, isOver ? over.expandedTo(least) : alone * logicalDpiX() / 96);
     place.moveCenter(stage.mapToGlobal(stage.rect().center()));
     QFont large = font();
     large.setPixelSize(std::max({ place.height() / linesShown, smallestLetters, QFontInfo(font()).pixelSize() }));
