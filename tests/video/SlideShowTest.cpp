@@ -6,6 +6,9 @@
 #include <QFile>
 
 #include <cmath>
+#include <thread>
+
+#include <sys/resource.h>
 
 namespace {
 
@@ -124,6 +127,21 @@ TEST(SlideShow, WhatIsGivenUpIsntReadAndIsntDamaged)
     show.StartAt(photo, false, size);
     EXPECT_TRUE(show.ShownFile().isEmpty());
     EXPECT_FALSE(show.IsEmpty());
+}
+
+TEST(SlideShow, LargePhotosThatAreGivenUpDontFillTheMemory)
+{
+    const QString photo = Media("slides/usual.jpg", "-f lavfi -i color=red:s=8160x6120 -frames 1"); // takes 200 MB
+    std::vector<std::jthread> readers;
+    for (int i = 0; i < 12; i++) {
+        readers.emplace_back([&](const std::stop_token& unwanted) { LoadPicture(photo, {}, false, unwanted); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        readers.back().request_stop();
+    }
+    readers.clear();
+    rusage used {};
+    getrusage(RUSAGE_SELF, &used);
+    EXPECT_LT(used.ru_maxrss, 800'000); // KB
 }
 
 TEST(SlideShow, APhotoStandsAsItsFileSays)

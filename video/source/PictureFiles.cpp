@@ -6,7 +6,9 @@
 
 #include <QImageReader>
 
+#include <chrono>
 #include <cmath>
+#include <semaphore>
 
 namespace {
 
@@ -28,6 +30,30 @@ protected:
 
 private:
     const std::stop_token unwanted;
+};
+
+// A JPEG that is given up is still made to its end, in grey, and many at once fill the memory and hold up each other.
+// So two are made at a time, and what is given up before its turn isn't begun. Two whose disk hangs never end: then the
+// others begin after a second.
+class TPermit {
+public:
+    explicit TPermit(const std::stop_token& unwanted)
+    {
+        using namespace std::chrono_literals;
+        const auto end = std::chrono::steady_clock::now() + 1s;
+        while (!isMine && !unwanted.stop_requested() && std::chrono::steady_clock::now() < end)
+            isMine = permits.try_acquire_for(20ms);
+    }
+    ~TPermit()
+    {
+        if (isMine)
+            permits.release();
+    }
+    TPermit(const TPermit&) = delete;
+
+private:
+    static inline std::counting_semaphore<> permits { 2 };
+    bool isMine = false;
 };
 
 bool IsFilm(QFile& file)
@@ -124,6 +150,10 @@ TPixels LoadPicture(const QString& name, QSize frame, bool fills, std::stop_toke
     const QSize size = reader.size(), readable = SizeWithinLimit(size);
     if (readable != size)
         reader.setScaledSize(readable);
+
+    const TPermit permit(unwanted);
+    if (unwanted.stop_requested())
+        return {};
 
     // Memory that the reader takes itself costs more time than decoding a large photo, so it's offered the result's.
     TPixels direct;
