@@ -101,9 +101,8 @@ int Put(TLines& lines, TCaptionLine line)
 
 void SetOwnEnd(TCaptionLine& line, int64_t end)
 {
-    constexpr int shortest = 2; // ms; what is shorter would be read as if it had no end
     if (HasEnd(line))
-        line.Duration = int(std::clamp<int64_t>(end - line.Start, shortest, INT32_MAX));
+        line.Duration = int(std::clamp<int64_t>(end - line.Start, 1, INT32_MAX));
 }
 
 // The pause behind it moves along. There is none where another line follows at once: it wouldn't be read again.

@@ -325,7 +325,8 @@ private:
         while (behind < all.size()) {
             const std::vector<size_t> sharing = SharingWith(behind);
             if (sharing.front() == behind
-                && (startOf(behind) > line.Start || (behind > 0 && startOf(behind) < startOf(behind - 1))
+                && (startOf(behind) > line.Start
+                    || (behind > 0 && startOf(behind) < startOf(SharingWith(behind - 1).front()))
                     || std::ranges::any_of(sharing, isLater)))
                 break;
             behind = sharing.back() + 1;

@@ -456,7 +456,7 @@ private:
     }
 
     // Whether the other track shows something else, `by` ms later, for longer than so many ms. A format that names no
-    // ends can't say a short pause.
+    // ends may lack a short pause, or have one more.
     bool FindDifference(
         const TSubtitleTrack& a, const TSubtitleTrack& b, int64_t tolerance, int by, bool anyWords = false)
     {
@@ -482,7 +482,7 @@ private:
             for (auto time = times.begin(), next = std::next(time); next != times.end(); time = next++) {
                 const int64_t ms = (*time + *next + 1) / 2;
                 const QString was = seenAt(a, &list, ms - by), is = seenAt(b, there, ms);
-                const bool isPause = was.isEmpty() && !made.SaysEnds;
+                const bool isPause = (was.isEmpty() || is.isEmpty()) && !made.SaysEnds;
                 const int64_t before =
                     std::exchange(mayLast, was == is ? INT64_MAX : tolerance + (isPause ? FollowsAtOnce : 0));
                 if (mayLast != before)
