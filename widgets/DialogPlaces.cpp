@@ -2,8 +2,10 @@
 
 #include "core/settings/StoredPlace.h"
 #include "platform/window/Monitors.h"
+#include "platform/window/WindowManager.h"
 
 #include <QApplication>
+#include <QDeadlineTimer>
 #include <QDialog>
 #include <QEvent>
 #include <QHeaderView>
@@ -71,18 +73,26 @@ private:
                 FilmChanges(static_cast<const QWindowStateChangeEvent&>(*event).oldState());
             return false;
         }
-        const bool isByHand = event->spontaneous() && wasActive; // before that the window manager may shift it
-        if (event->type() == QEvent::WindowActivate)
-            wasActive = true;
-        else if (event->type() == QEvent::Resize && !isByHand)
+        if (event->type() == QEvent::Resize && !IsByHand(*event))
             own.setSize(dialog.size());
-        else if (event->type() == QEvent::Move && !isByHand)
+        else if (event->type() == QEvent::Move && !IsByHand(*event))
             own.moveTopLeft(dialog.geometry().topLeft());
         else if (event->type() == QEvent::Show && !event->spontaneous())
             Restore();
         else if (event->type() == QEvent::Hide && !event->spontaneous())
             Store();
         return false;
+    }
+
+    // Where the program has put it, the window manager may shift it soon after that.
+    bool IsByHand(const QEvent& event)
+    {
+        constexpr int answersWithin = 1000; // ms
+        if (!event.spontaneous())
+            answers.setRemainingTime(answersWithin);
+        else if (!answers.hasExpired() && IsMouseButtonDown())
+            answers.setRemainingTime(0);
+        return event.spontaneous() && answers.hasExpired();
     }
 
     // What stands on the screen that a film begins to fill waits on another one, if there is room for it.
@@ -106,7 +116,6 @@ private:
                 continue;
             Store();
             besideFilm = place.topLeft();
-            wasActive = false; // the window manager may shift it there
             return dialog.setGeometry(there);
         }
     }
@@ -127,7 +136,6 @@ private:
 
     void Restore()
     {
-        wasActive = false;
         besideFilm.reset();
         isRemembered = store && !dialog.testAttribute(Qt::WA_Moved);
         isTool = !dialog.isModal(); // a question stands over whom it asks
@@ -162,8 +170,9 @@ private:
     QDialog& dialog;
     QWidget& film;
     std::optional<QPoint> besideFilm; // where it stood before that filled the screen
-    bool isRemembered = false, isTool = false, wasActive = false;
-    QRect own; // by the program. Another one was made by hand, and only that is stored.
+    bool isRemembered = false, isTool = false;
+    QDeadlineTimer answers; // of the window manager
+    QRect own;              // by the program. Another one was made by hand, and only that is stored.
 };
 
 } // namespace

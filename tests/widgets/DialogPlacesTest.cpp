@@ -10,12 +10,17 @@
 
 class DialogPlaces : public FreshMachine {
 protected:
-    // As by a person's hand: the window is told, not the dialog.
-    static void Drag(QWidget& window, const QRect& place)
+    static void PushAtOnce(
+        QWidget& window, const QRect& place) // as window managers do: the window is told, not the dialog
     {
         ASSERT_TRUE(Until([&] { return window.isActiveWindow(); }, 5000));
         window.windowHandle()->setGeometry(place);
         ASSERT_TRUE(Until([&] { return window.geometry() == place; }, 5000));
+    }
+    static void Drag(QWidget& window, const QRect& place) // as a person does, later
+    {
+        Until([] { return false; }, 1100);
+        PushAtOnce(window, place);
     }
 
     const TDialogPlaces places { Settings };
@@ -59,6 +64,20 @@ TEST_F(DialogPlaces, AToolWindowGoesBackToALargerScreen)
     tool.close();
     EXPECT_EQ(stored.ReadInteger("Left"), 9000);
     EXPECT_EQ(stored.ReadInteger("Top"), 8000);
+}
+
+TEST_F(DialogPlaces, WhereAWindowManagerPushesAToolItIsNotFromThenOn)
+{
+    QPoint first;
+    for (const bool isAgain : { false, true }) {
+        TDialog tool("Tool", "Tool", nullptr);
+        tool.setAttribute(Qt::WA_DeleteOnClose, false);
+        tool.ShowBeside();
+        EXPECT_TRUE(!isAgain || tool.pos() == first) << tool.x();
+        first = tool.pos();
+        PushAtOnce(tool, tool.geometry().translated(40, 30));
+        tool.close();
+    }
 }
 
 TEST_F(DialogPlaces, ADialogAppearsOnTheMonitorOfTheWindowWhereItWasOpened)
