@@ -116,14 +116,14 @@ TPlayback::TKeyFrame TPlayback::KeyFrameFor(Time position, const TSeeking& how) 
 // The list may be off by the delay of decoding, so the graph looks for the key frame from a place beside it.
 void TPlayback::MoveToKeyFrame(TKeyFrame frame, bool isForward)
 {
-    constexpr Time mostBefore = second / 5, mostBehind = millisecond;
+    constexpr Time farthest = second / 5;
     const Time target = *frame;
     if (isForward) {
         const Time gap = frame == keyFrames.begin() ? 0 : target - *std::prev(frame);
-        MoveTo(target - std::min(gap / 2, mostBefore), FilterGraph::SeekTo::NextKeyFrame);
+        MoveTo(target - std::min(gap / 2, farthest), FilterGraph::SeekTo::NextKeyFrame);
     } else {
         const Time gap = std::next(frame) == keyFrames.end() ? 0 : *std::next(frame) - target;
-        MoveTo(target + std::min(gap / 2, mostBehind), FilterGraph::SeekTo::KeyFrame);
+        MoveTo(target + std::min(gap / 2, farthest), FilterGraph::SeekTo::KeyFrame);
     }
     lastSeekTarget = target;
 }

@@ -334,6 +334,21 @@ TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
     }
 }
 
+// Its list says when the key frames are decoded. They are shown some pictures later.
+TEST(Playing, ASeekBackInAnAviFilmWithBFramesPassesNoKeyFrame)
+{
+    const QString film =
+        Media("ordered.avi", "-f lavfi -i testsrc=s=64x48:r=25:d=30 -c:v libx264 -bf 3 -g 125 -sc_threshold 0");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.HasKeyFrames; }));
+    bench.Playback->PausePlayback();
+    bench.Playback->SeekTo(22 * second, { true, true });
+    EXPECT_TRUE(bench.Playback->Graph()->Settle());
+    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 20, 0.2);
+}
+
 TEST(Playing, AFastFilmThatIsPausedCanBeSoughtIn)
 {
     const QString film = Media("fast600.mkv", "-f lavfi -i testsrc2=s=320x240:r=600:d=5 -preset ultrafast");
