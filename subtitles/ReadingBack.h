@@ -12,7 +12,7 @@ std::optional<TCaptionNumbers> CaptionsIn(const TSubtitleTrack& document, QByteA
 // When the lines begin in a file that counts so many ms. Those that are seen after each other don't fall on one time.
 std::vector<int64_t> StartsInFile(const TCaptionClassList& list, int shift, const TTextFormat& format, double unit);
 
-// Lines without words end those before them. They aren't read where another follows at once, and say nothing more behind
-// each other.
+// Lines without words end those before them. They aren't read where another follows at once, and say nothing more
+// behind each other.
 bool IsShortPause(const std::vector<TCaptionLine>& lines, size_t index, int shortest = FollowsAtOnce);
 bool IsWithinPause(const std::vector<TCaptionLine>& lines, size_t index);

@@ -464,14 +464,12 @@ private:
 
 std::optional<QByteArray> PatchedSubtitles(const TSubtitleTrack& document, QByteArrayView file, int shift)
 {
-    // Who takes changes back gets the file from before they were saved, also what it doesn't show.
-    const auto wasMadeFrom = [&](const TEarlierFile& earlier) { return document.State <= earlier.LastState; };
-    const auto earlier = std::ranges::find_if(document.Earlier, wasMadeFrom);
-    if (document.IsChanged() && earlier != document.Earlier.end()) {
+    // Who takes changes back after they were saved also wants what isn't shown, such as codes.
+    if (document.IsChanged() && document.Before) {
         TSubtitleTrack lines = document;
-        lines.Moved = earlier->Moved;
-        lines.Earlier.clear();
-        return PatchedSubtitles(lines, earlier->Bytes, shift);
+        const TFileBefore before = *std::exchange(lines.Before, {});
+        lines.Moved = before.Moved;
+        return PatchedSubtitles(lines, before.Bytes, shift);
     }
     TPatch patch(document, file, shift);
     if (const auto patched = patch.Result())

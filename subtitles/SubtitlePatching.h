@@ -1,7 +1,7 @@
 // A subtitle file with other times, or with lines that a person has changed, and every other byte as it was.
 //
-// Each line knows the caption of the file that it was read from, and what differs is written there. A caption whose line
-// has gone goes too, and a line without one is a new caption.
+// Each line knows the caption of the file that it was read from, and what differs is written there. A caption whose
+// line has gone goes too, and a line without one is a new caption.
 #pragma once
 
 #include "subtitles/SubtitleTrack.h"

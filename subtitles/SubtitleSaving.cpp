@@ -201,10 +201,10 @@ void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteA
         if (document.Script)
             document.Script->ShiftTimes(by);
     }
-    if (hasSameTimes && !before.isEmpty())
-        document.Earlier.push_back({ document.LastState, before, document.Moved });
-    else
-        document.Earlier.clear();
+    if (!hasSameTimes || before.isEmpty() || document.Script)
+        document.Before.reset();
+    else if (!document.Before)
+        document.Before = { before, document.Moved };
     document.IsPart = false;
     document.TimeScale = 1;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);

@@ -26,9 +26,9 @@ void TSubtitleTrack::Clear()
     Parser.ClearTokens();
     Source.clear();
     Encoding.clear();
-    State = SavedState = 0;
+    State = SavedState = 1;
     Moved.reset();
-    Earlier.clear();
+    Before.reset();
     Classes.clear();
     VobSub = {};
     Packed.reset();

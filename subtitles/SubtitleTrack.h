@@ -47,8 +47,7 @@ struct TCaptionLine {
 
 using TCaptionNumbers = QHash<int, int>; // the captions of a text by those of another: see TCaptionLine
 
-struct TEarlierFile {
-    int LastState; // that lines had before another took its place
+struct TFileBefore {
     QByteArray Bytes;
     std::optional<TCaptionNumbers> Moved;
 };
@@ -177,7 +176,7 @@ public:
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
     QString Source;                        // the text of that file; empty: it has none, or the lines of several
     std::optional<TCaptionNumbers> Moved;  // when it was saved: its captions by those that lines were read from
-    std::vector<TEarlierFile> Earlier;     // with the same times
+    std::optional<TFileBefore> Before;     // it was saved for the first time, if its times are still the same
     bool SourceBreaksLines = true;         // it was read so
     QByteArray Encoding;                   // of that file: its byte-order mark, else the name of its code page
     QString HeaderText;                    // of a stream inside the media
@@ -188,11 +187,10 @@ public:
     THTMLParser Parser;
 
     // What a person does to its lines gives them another state; when it is taken back, they have the old one again.
-    int State = 0;
-    int SavedState = 0; // 0: as they were read
-    int LastState = 0;  // each new one is higher
+    int State = 1; // 0 is none
+    int SavedState = 1;
     bool IsChanged() const { return State != SavedState; }
-    void HasChanged() { State = ++LastState; }
+    void HasChanged() { State = ++lastState; }
 
     int CaptionInSource(const TCaptionLine& line) const { return Moved ? Moved->value(line.Caption) : line.Caption; }
 
@@ -210,6 +208,7 @@ private:
     std::recursive_mutex& lock;
     QString classFilterText;
     QStringList classFilter;
+    int lastState = 1;
 };
 
 int ScaledTime(int64_t ms, double factor);

@@ -5,7 +5,7 @@
 #include "forms/subtitles/DirectSubtitleForm.h"
 #include "forms/subtitles/TrackSaving.h"
 #include "platform/text/FileName.h"
-#include "subtitles/LineEditing.h"
+#include "subtitles/LineHistory.h"
 #include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
 
@@ -175,6 +175,26 @@ TEST_F(EditedTracks, AreAskedAboutAtTheEndWhereTheirFilmIsOpenAgain)
     ButtonOfQuestion("Cancel")->click();
     EXPECT_FALSE(edited.AsksBeforeEnd());
     ASSERT_TRUE(opens(film));
+    EXPECT_TRUE(edited.AsksBeforeEnd());
+    ButtonOfQuestion("Cancel")->click();
+}
+
+TEST_F(EditedTracks, AreAskedAboutWhereAPersonTakesBackWhatIsSaved)
+{
+    const QString film = Film("edited/film.mkv", 30);
+    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    TEditedTracks edited { bench.Player };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto track = bench.Subtitles->Set().Tracks[0];
+    TLineHistory history;
+    bench.Subtitles->Change([&](TSubtitleSet&) {
+        history.Type(track, { 0, 0 }, "new", true);
+        track->SavedState = track->State;
+    });
+    EXPECT_FALSE(edited.AsksBeforeEnd());
+    bench.Subtitles->Change([&](TSubtitleSet&) { history.Undo(track); });
     EXPECT_TRUE(edited.AsksBeforeEnd());
     ButtonOfQuestion("Cancel")->click();
 }

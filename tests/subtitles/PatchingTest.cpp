@@ -385,6 +385,8 @@ TEST(Patching, WhatIsTakenBackAfterItWasSavedStandsInTheFileAsBefore)
             history.Undo(track);
             EXPECT_EQ(Shown(PatchedSubtitles(*track, twice, 0).value_or("")), Shown(earlier));
         }
+        change(0); // and goes on from there
+        EXPECT_EQ(Shown(PatchedSubtitles(*track, twice, 0).value_or("")), Shown(once));
     }
 }
 
