@@ -412,7 +412,7 @@ void TSkinHost::RestorePosition(const TModePosition& position)
 
 QSize TSkinHost::PanelsExtent(bool visibleOnly) const { return frame->Extent(visibleOnly); }
 
-QMargins TSkinHost::PanelMargins() const { return frame->Margins(true); }
+QMargins TSkinHost::PanelMargins() const { return frame->Margins(false); }
 
 QSize TSkinHost::MinimumSize() const { return frame->MinimumSize(); }
 

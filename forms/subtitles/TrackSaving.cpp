@@ -114,7 +114,8 @@ void TTrackSaving::DoAs(const QString& row) const
 // Only what has changed is written. Where the file's format can't say it, nothing is.
 void TTrackSaving::IntoItsFile() const
 {
-    if (file.isEmpty() || content->Kind == TSubtitleTrack::Pictures || (content->Source.isEmpty() && !content->Before && !content->Script))
+    if (file.isEmpty() || content->Kind == TSubtitleTrack::Pictures
+        || (content->Source.isEmpty() && !content->Before && !content->Script))
         return AskForName(TSubtitleText::AsRead);
     struct TFound {
         std::optional<QString> Text {}; // of the file, where the lines were read from another

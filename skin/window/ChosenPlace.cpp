@@ -5,6 +5,8 @@
 #include "skin/window/FreePlace.h"
 
 #include <algorithm>
+#include <array>
+#include <numeric>
 
 static int Pixels(const QRect& place) { return place.isEmpty() ? 0 : place.width() * place.height(); }
 
@@ -136,25 +138,33 @@ static void FitHeight(QRect& place, int least, const QList<QRect>& rooms)
 
 std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const TSurroundings& around)
 {
-    std::vector<QRect> places(windows.size());
-    const auto isCovered = [&](const QRect& home) {
-        for (size_t i = 0; i < windows.size(); i++) {
-            if (!windows[i].Chosen.Overlaps && places[i].intersects(home))
-                return true;
+    std::vector<size_t> order(windows.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::vector<QRect> best;
+    std::array<int, 3> least {}; // pixels on another one, windows away from home, pixels on the film
+    do {
+        std::vector<QRect> places(windows.size());
+        std::array<int, 3> cost {};
+        for (const size_t i : order) {
+            const TChosenPlace& chosen = windows[i].Chosen;
+            const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
+            const bool isSeen = PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight;
+            if (isSeen && (chosen.Overlaps || IsFree(home, places))) {
+                places[i] = home;
+            } else {
+                const QRect aside = PlaceAside(windows[i], around, places);
+                for (const QRect& other : places)
+                    cost[0] += Pixels(aside & other);
+                cost[1]++;
+                cost[2] += Pixels(aside & around.Main);
+                places[i] = aside;
+            }
+            FitHeight(places[i], windows[i].LeastHeight, around.Rooms(true));
         }
-        return false;
-    };
-    for (size_t i = 0; i < windows.size(); i++) {
-        const TChosenPlace& chosen = windows[i].Chosen;
-        const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
-        if (chosen.Place && PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight
-            && (chosen.Overlaps || !isCovered(home)))
-            places[i] = home;
-    }
-    for (size_t i = 0; i < windows.size(); i++) {
-        if (places[i].isNull())
-            places[i] = PlaceAside(windows[i], around, places);
-        FitHeight(places[i], windows[i].LeastHeight, around.Rooms(true));
-    }
-    return places;
+        if (best.empty() || cost < least) {
+            best = places;
+            least = cost;
+        }
+    } while (std::ranges::next_permutation(order).found);
+    return best;
 }

@@ -180,20 +180,19 @@ void TSidePlace::Rests()
     const QRect here = window.geometry(), film = Around().Main;
     const bool isFirst = !chosen.Place && film == main.geometry() && IsGlued(here, film) && !here.intersects(film);
     const auto last = std::exchange(moved, Nothing);
-    // Perhaps beyond the screen, but nothing jumps out of a hand.
     const bool wentAlong =
         last == MainLetGo && chosen.Place && here.topLeft() == chosen.Home(film, OwnSize()).topLeft();
-    if (last == InHand || isFirst || (wentAlong && !chosen.Corner))
-        TakePlace();
-    if (last != Nothing && !wentAlong)
+    if (last == InHand || isFirst || wentAlong) // perhaps beyond the screen
+        TakePlace(last == InHand);
+    if (last != Nothing)
         Stand();
 }
 
-void TSidePlace::TakePlace()
+void TSidePlace::TakePlace(bool withSize)
 {
     const TSurroundings around = Around();
     const QRect here = window.geometry();
-    const QSize given = PlaceNow().size(); // the skin may be larger, or the room small
+    const QSize given = withSize ? PlaceNow().size() : here.size(); // the skin may be larger, or the room small
     if (here.width() != given.width())
         chosen.Size.setWidth(here.width());
     if (here.height() != given.height())
@@ -221,7 +220,7 @@ void TSidePlace::Store()
 const TChosenPlace& TSidePlace::Chosen()
 {
     if (std::exchange(moved, moved == InHand ? Surroundings : moved) == InHand)
-        TakePlace();
+        TakePlace(true);
     return chosen;
 }
 

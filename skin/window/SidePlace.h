@@ -27,7 +27,7 @@ private:
     void AroundChanges();
     void MainMoves(bool isSpontaneous);
     void Rests();
-    void TakePlace();
+    void TakePlace(bool withSize);
     void Store();
     std::vector<TSidePlace*> Neighbours() const; // and itself
     TSurroundings Around() const;

@@ -92,4 +92,13 @@ TEST(ChosenPlace, IsNotTakenByTheOtherOne)
         EXPECT_EQ(places[0], QRect({ 740, 100 }, larger.Size));
         EXPECT_EQ(places[1].intersects(places[0]), isLeftSo);
     }
+
+    // In a larger skin over a song's low window there is room for both, if the box makes room for the list.
+    const QRect song(160, 86, 640, 240);
+    TSideWindowNow bigList = LeftAt({ 800, 86 }, listSize, Film(song)),
+                   bigBox = LeftAt({ 160, 326 }, boxSize, Film(song));
+    bigList.Size = { 540, 680 };
+    bigBox.Size = { 660, 348 };
+    const std::vector<QRect> crowded = PlacesNow({ bigList, bigBox }, Film(song));
+    EXPECT_FALSE(crowded[0].intersects(crowded[1])) << crowded[1].x();
 }
