@@ -136,35 +136,54 @@ static void FitHeight(QRect& place, int least, const QList<QRect>& rooms)
             std::max(std::min(place.height(), room.bottom() + 1 - std::max(place.top(), room.top())), least));
 }
 
+namespace {
+
+struct TArrangement {
+    std::vector<QRect> Places;
+    std::array<int, 3> Cost {}; // pixels on another one, windows away from home, pixels on the film
+};
+
+} // namespace
+
+// Who comes first in the order has the first choice.
+static TArrangement Arranged(
+    const std::vector<TSideWindowNow>& windows, const TSurroundings& around, const std::vector<size_t>& order)
+{
+    TArrangement made { std::vector<QRect>(windows.size()) };
+    std::vector<QRect>& places = made.Places;
+    std::vector<bool> isAtHome(windows.size());
+    for (int round = 0; round < 2; round++) { // who steps aside does so anew once the others stand
+        made.Cost = {};
+        for (const size_t i : order) {
+            if (isAtHome[i])
+                continue;
+            const TChosenPlace& chosen = windows[i].Chosen;
+            const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
+            const bool isSeen = PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight;
+            places[i] = {};
+            isAtHome[i] = isSeen && (chosen.Overlaps || IsFree(home, places));
+            const QRect place = isAtHome[i] ? home : PlaceAside(windows[i], around, places);
+            if (!isAtHome[i]) {
+                for (const QRect& other : places)
+                    made.Cost[0] += Pixels(place & other);
+                made.Cost[1]++;
+                made.Cost[2] += Pixels(place & around.Main);
+            }
+            places[i] = place;
+            FitHeight(places[i], windows[i].LeastHeight, around.Rooms(true));
+        }
+    }
+    return made;
+}
+
 std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const TSurroundings& around)
 {
     std::vector<size_t> order(windows.size());
     std::iota(order.begin(), order.end(), 0);
-    std::vector<QRect> best;
-    std::array<int, 3> least {}; // pixels on another one, windows away from home, pixels on the film
-    do {
-        std::vector<QRect> places(windows.size());
-        std::array<int, 3> cost {};
-        for (const size_t i : order) {
-            const TChosenPlace& chosen = windows[i].Chosen;
-            const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
-            const bool isSeen = PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight;
-            if (isSeen && (chosen.Overlaps || IsFree(home, places))) {
-                places[i] = home;
-            } else {
-                const QRect aside = PlaceAside(windows[i], around, places);
-                for (const QRect& other : places)
-                    cost[0] += Pixels(aside & other);
-                cost[1]++;
-                cost[2] += Pixels(aside & around.Main);
-                places[i] = aside;
-            }
-            FitHeight(places[i], windows[i].LeastHeight, around.Rooms(true));
-        }
-        if (best.empty() || cost < least) {
-            best = places;
-            least = cost;
-        }
-    } while (std::ranges::next_permutation(order).found);
-    return best;
+    TArrangement best = Arranged(windows, around, order);
+    while (std::ranges::next_permutation(order).found) {
+        if (TArrangement other = Arranged(windows, around, order); other.Cost < best.Cost)
+            best = std::move(other);
+    }
+    return best.Places;
 }

@@ -182,6 +182,8 @@ void TSidePlace::Rests()
     const auto last = std::exchange(moved, Nothing);
     const bool wentAlong =
         last == MainLetGo && chosen.Place && here.topLeft() == chosen.Home(film, OwnSize()).topLeft();
+    if (wentAlong && IntoWorkArea(here) != here) // nothing jumps out of a hand, but it needn't stay out of reach
+        return;
     if (last == InHand || isFirst || wentAlong) // perhaps beyond the screen
         TakePlace(last == InHand);
     if (last != Nothing)

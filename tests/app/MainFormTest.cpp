@@ -178,7 +178,8 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
         grow(400);
         EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "there is no room below";
         auto& side = dynamic_cast<TSideWindow&>(*window->Player().Skin->PlayListWindow);
-        side.Place()->GoTo(TChosenPlace(side.Place()->Chosen())); // as songs and films do, each of which have places of their own
+        side.Place()->GoTo(
+            TChosenPlace(side.Place()->Chosen())); // as songs and films do, each of which have places of their own
         grow(100);
         EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
         window->Player().Frame->SetPlace(place.translated(0, screen.bottom() - place.bottom()));

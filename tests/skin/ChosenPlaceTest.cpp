@@ -101,4 +101,15 @@ TEST(ChosenPlace, IsNotTakenByTheOtherOne)
     bigBox.Size = { 660, 348 };
     const std::vector<QRect> crowded = PlacesNow({ bigList, bigBox }, Film(song));
     EXPECT_FALSE(crowded[0].intersects(crowded[1])) << crowded[1].x();
+
+    // In twice its size, the list stands beside the film as before, and the box makes room for it.
+    const QRect screen(0, 0, 1600, 900), film100(200, 100, 640, 448), film200(200, 100, 640, 536);
+    const TMonitors one { { screen, screen } };
+    bigList = LeftAt({ 840, 100 }, listSize, Film(film100, one));
+    bigBox = LeftAt({ 200, 548 }, boxSize, Film(film100, one));
+    bigList.Size = { 720, 900 };
+    bigBox.Size = { 880, 464 };
+    const std::vector<QRect> doubled = PlacesNow({ bigList, bigBox }, Film(film200, one));
+    EXPECT_EQ(doubled[0], QRect(880, 0, 720, 900));
+    EXPECT_FALSE(doubled[0].intersects(doubled[1]));
 }
