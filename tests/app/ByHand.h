@@ -4,6 +4,7 @@
 #include "platform/window/SizeMove.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/SideWindow.h"
+#include "tests/FreshMachine.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -11,6 +12,7 @@
 inline void PutByHand(QWidget* window, const QRect& place)
 {
     auto& side = dynamic_cast<TSideWindow&>(*window);
+    Until([] { return false; }, 1000); // the window manager has answered by then
     side.Layout().Mover.Begin({}, {});
     side.setGeometry(place);
     QMouseEvent letsGo(QEvent::MouseButtonRelease, QPointF(), QPointF(), Qt::LeftButton, {}, {});
