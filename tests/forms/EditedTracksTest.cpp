@@ -27,6 +27,19 @@ QPushButton* ButtonOfQuestion(const QString& caption)
     return nullptr;
 }
 
+// With a film whose subtitles say "old".
+struct TFilmBench : Bench {
+    const QString Name = Film("edited/film.mkv", 30);
+    TEditedTracks Edited { Player };
+
+    TFilmBench() { Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n"); }
+    bool Opens(const QString& name)
+    {
+        Opening->PlayEntry(name);
+        return Plays(name);
+    }
+};
+
 } // namespace
 
 class EditedTracks : public FreshMachine { };
@@ -145,15 +158,11 @@ TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
 
 TEST_F(EditedTracks, AreAskedAboutOnceWhereTheFilmClosesBeforeThePlayer)
 {
-    const QString film = Film("edited/film.mkv", 30);
-    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
-    Bench bench;
-    TEditedTracks edited { bench.Player };
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
+    TFilmBench bench;
+    ASSERT_TRUE(bench.Opens(bench.Name));
     bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
     bench.Opening->EnterIdleState();
-    ASSERT_TRUE(edited.AsksBeforeEnd());
+    ASSERT_TRUE(bench.Edited.AsksBeforeEnd());
     ButtonOfQuestion("Cancel")->click();
     bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
@@ -161,41 +170,31 @@ TEST_F(EditedTracks, AreAskedAboutOnceWhereTheFilmClosesBeforeThePlayer)
 
 TEST_F(EditedTracks, AreAskedAboutAtTheEndWhereTheirFilmIsOpenAgain)
 {
-    const QString film = Film("edited/film.mkv", 30), other = Film("edited/other.mkv", 30);
-    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
-    Bench bench;
-    TEditedTracks edited { bench.Player };
-    const auto opens = [&](const QString& name) {
-        bench.Opening->PlayEntry(name);
-        return bench.Plays(name);
-    };
-    ASSERT_TRUE(opens(film));
+    const QString other = Film("edited/other.mkv", 30);
+    TFilmBench bench;
+    ASSERT_TRUE(bench.Opens(bench.Name));
     bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
-    ASSERT_TRUE(opens(other) && ButtonOfQuestion("Cancel"));
+    ASSERT_TRUE(bench.Opens(other) && ButtonOfQuestion("Cancel"));
     ButtonOfQuestion("Cancel")->click();
-    EXPECT_FALSE(edited.AsksBeforeEnd());
-    ASSERT_TRUE(opens(film));
-    EXPECT_TRUE(edited.AsksBeforeEnd());
+    EXPECT_FALSE(bench.Edited.AsksBeforeEnd());
+    ASSERT_TRUE(bench.Opens(bench.Name));
+    EXPECT_TRUE(bench.Edited.AsksBeforeEnd());
     ButtonOfQuestion("Cancel")->click();
 }
 
 TEST_F(EditedTracks, AreAskedAboutWhereAPersonTakesBackWhatIsSaved)
 {
-    const QString film = Film("edited/film.mkv", 30);
-    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
-    Bench bench;
-    TEditedTracks edited { bench.Player };
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
+    TFilmBench bench;
+    ASSERT_TRUE(bench.Opens(bench.Name));
     const auto track = bench.Subtitles->Set().Tracks[0];
     TLineHistory history;
     bench.Subtitles->Change([&](TSubtitleSet&) {
         history.Type(track, { 0, 0 }, "new", true);
         track->SavedState = track->State;
     });
-    EXPECT_FALSE(edited.AsksBeforeEnd());
+    EXPECT_FALSE(bench.Edited.AsksBeforeEnd());
     bench.Subtitles->Change([&](TSubtitleSet&) { history.Undo(track); });
-    EXPECT_TRUE(edited.AsksBeforeEnd());
+    EXPECT_TRUE(bench.Edited.AsksBeforeEnd());
     ButtonOfQuestion("Cancel")->click();
 }
 
