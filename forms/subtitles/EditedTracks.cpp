@@ -57,15 +57,21 @@ static void FindCaptions(TSubtitleTrack& draft)
 {
     std::recursive_mutex own;
     TSubtitleTrack file(own);
+    if (draft.GetClassCount() == 1) // the name of the file may have given it to all lines
+        draft.FileClass = draft.Classes[0].Name;
     ReadAs(draft, draft.Source, file);
+    draft.FileClass.clear();
     QMultiHash<std::pair<QString, int>, int> captions; // the latest comes first
     for (const TCaptionClassList& list : file.Classes) {
         for (size_t i = list.Lines.size(); i-- > 0;)
             captions.insert({ list.Name, list.Lines[i].Start }, list.Lines[i].Caption);
     }
     for (TCaptionClassList& list : draft.Classes) {
-        for (TCaptionLine& line : list.Lines)
+        for (TCaptionLine& line : list.Lines) {
             line.Caption = captions.take({ list.Name, line.Start });
+            if (line.Caption == 0) // of two that begin at once, the draft has one 1 ms later
+                line.Caption = captions.take({ list.Name, line.Start - 1 });
+        }
     }
 }
 

@@ -27,6 +27,15 @@ QPushButton* ButtonOfQuestion(const QString& caption)
     return nullptr;
 }
 
+// As version 1.1.0 wrote it.
+void TakeCaptionsFromDraft()
+{
+    const QDir drafts(UserFolder() + "EditedSubtitles");
+    const QString draft = drafts.filePath(drafts.entryList(QDir::Files).value(0)), lines = ReadFile(draft).value_or("");
+    ASSERT_TRUE(lines.contains(" Caption="));
+    ASSERT_TRUE(WriteFile(draft, QString(lines).remove(QRegularExpression(" Caption=\\d+")).toUtf8()));
+}
+
 // With a film whose subtitles say "old".
 struct TFilmBench : Bench {
     const QString Name = Film("edited/film.mkv", 30);
@@ -129,16 +138,49 @@ TEST_F(EditedTracks, CountPicturesAsBeforeWhenTheyComeBack)
     bench.Opening->CloseMedia();
     ASSERT_TRUE(TOpening::AllGone(60 * second));
     edited.reset();
-    const QDir drafts(UserFolder() + "EditedSubtitles");
-    const QString draft = drafts.filePath(drafts.entryList(QDir::Files).value(0)); // as version 1.1.0 wrote it
-    const QString lines = ReadFile(draft).value_or("");
-    ASSERT_TRUE(lines.contains(" Caption="));
-    ASSERT_TRUE(WriteFile(draft, QString(lines).remove(QRegularExpression(" Caption=\\d+")).toUtf8()));
+    TakeCaptionsFromDraft();
     edited.emplace(bench.Player);
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
     TTrackSaving(bench.Player).IntoItsFile();
     EXPECT_TRUE(bench.Until([&] { return ReadFile(file) == QByteArray(text).replace("old", "new"); }));
+}
+
+TEST_F(EditedTracks, OfVersion110KeepWhatElseTheirFileSays)
+{
+    const std::pair<const char*, QByteArray> files[] = {
+        { "srt/film.ko.srt", "4\n00:00:01,000 --> 00:00:05,000 X1:5\nold\n\n7\n00:00:06,000 --> 00:00:07,000\n{x}b\n" },
+        { "vtt/film.en.sdh.vtt",
+            "WEBVTT\n\nname\n00:01.000 --> 00:05.000 align:left\n<v Ann>old\n\n00:06.000 --> 00:07.000\n<v Ann>b\n" },
+        { "smi/film.kor.smi",
+            "<SAMI>\n<SYNC Start=1000><P Class=KRCC><odd>old<P Class=ENCC>a\n<SYNC Start=6000><P Class=KRCC>b\n" },
+    };
+    for (const auto& [name, text] : files) {
+        SCOPED_TRACE(name);
+        const QString film = Film(QString(name).section('/', 0, 0) + "/film.mkv", 30), file = Text(name, text);
+        Bench bench;
+        std::optional<TEditedTracks> edited { bench.Player };
+        const auto says = [&](const QString& words) {
+            return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text.contains(words);
+        };
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film) && says("old"));
+        bench.Subtitles->Change([](TSubtitleSet& set) {
+            const auto& lines = set.Current().Classes[0].Lines;
+            const int line = int(std::ranges::find(lines, "old", &TCaptionLine::Text) - lines.begin());
+            SetLineMarkup(set.Current(), { 0, line }, "new", true);
+        });
+        bench.Opening->CloseMedia();
+        ASSERT_TRUE(TOpening::AllGone(60 * second));
+        edited.reset();
+        TakeCaptionsFromDraft();
+        edited.emplace(bench.Player);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
+        TTrackSaving(bench.Player).IntoItsFile();
+        EXPECT_TRUE(bench.Until([&] { return !bench.Subtitles->GetSubtitleTrack()->IsChanged(); }));
+        EXPECT_EQ(ReadFile(file).value_or("").toStdString(), QByteArray(text).replace("old", "new").toStdString());
+    }
 }
 
 TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
