@@ -155,6 +155,7 @@ bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, cons
     Parser.ClearTokens();
     Parser.InputLines.clear();
     Source = how.Clear ? text : QString(); // one text must never be saved for several
+    Before.reset();                        // nor what the first of them said
     SourceBreaksLines = how.BreakAtLineEnd;
     if (countLines() == before) { // some other text
         if (how.Clear)

@@ -4,6 +4,7 @@
 #include "core/texts/MessageTable.h"
 #include "forms/subtitles/DirectSubtitleForm.h"
 #include "forms/subtitles/TrackSaving.h"
+#include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "subtitles/LineHistory.h"
 #include "tests/FreshMachine.h"
@@ -452,4 +453,30 @@ TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
         ButtonOfQuestion(button)->click();
         EXPECT_TRUE(bench.Until([&] { return ReadFile(file) == written; }));
     }
+}
+
+TEST_F(EditedTracks, AreSavedInNeitherFileWhereAnotherWasAppended)
+{
+    TFilmBench bench;
+    const QString file = FolderOfFile(bench.Name) + "film.srt",
+                  other = Text("other.srt", "1\n00:00:01,000 --> 00:00:05,000\nother\n");
+    ASSERT_TRUE(bench.Opens(bench.Name));
+    const auto correctAndSave = [&](const QString& words) {
+        bench.Subtitles->Change([&](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, words, true); });
+        TTrackSaving(bench.Player).IntoItsFile();
+    };
+    correctAndSave("new");
+    ASSERT_TRUE(bench.Until([&] { return !bench.Subtitles->GetSubtitleTrack()->IsChanged(); }));
+    const auto saved = ReadFile(file);
+    bench.Subtitles->LoadSubtitleFile(other, TCurrentSubtitles::Append);
+    ASSERT_TRUE(bench.Until([&] {
+        return std::ranges::count(bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines, "other", &TCaptionLine::Text);
+    }));
+    correctAndSave("newer");
+    const auto asksForName = [] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(),
+            [](QWidget* window) { return window->isVisible() && dynamic_cast<TFileDialog*>(window); });
+    };
+    EXPECT_TRUE(bench.Until([&] { return ButtonOfQuestion("&Yes") || asksForName(); }) && asksForName());
+    EXPECT_EQ(ReadFile(file), saved);
 }
