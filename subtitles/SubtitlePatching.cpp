@@ -70,7 +70,10 @@ public:
         }
         DropCaptions();
         WriteTimes();
-        const QByteArray bytes = BytesOf(Patched(), encoding);
+        const QString patched = Patched();
+        if (format.HasOwnCodes && patched.contains("</") && !raw.contains("</")) // a tag would be the file's first
+            return {};
+        const QByteArray bytes = BytesOf(patched, encoding);
         return SaysTheSame(bytes) ? std::optional(bytes) : std::nullopt;
     }
 
@@ -173,6 +176,8 @@ private:
         }
         for (size_t i = 0; i < goes.size(); i++)
             goes[i] = was.contains(places.Captions[i].Number); // until it is written
+        if (std::ranges::none_of(lineOf, [](const TLine* line) { return line != nullptr; }))
+            count = 0; // all are new, as in a file that was made from nothing
     }
 
     // Where captions don't say their ends, a pause does, unless another line follows at once.
@@ -278,6 +283,8 @@ private:
         const TFileCaption* old = line.Captions.size() == 1 ? &places.Captions[line.Captions[0]] : nullptr;
         const QStringView oldWords = old ? PartOf(raw, old->Text) : QStringView();
         const QString clock = TimeLikeOthers(line.Start);
+        const QString& classInFile = (old ? *old : places.Captions[0]).Class;
+        const bool isOnlyClass = lists.size() == 1 && source.GetClassCount() == 1; // the file's name may have named it
         const auto written = old && line.Is->SaysTheSameAs(*line.Was) ? std::optional(oldWords.toString())
             : line.Is->IsBlank()                                      ? std::optional(QString(format.Blank))
             : old ? words.Changed(*line.Is, *line.Was, oldWords, clock)
@@ -303,7 +310,7 @@ private:
                 + format.Caption({ .Start = line.Start,
                     .End = saysEnd ? std::optional(line.End) : std::nullopt,
                     .Number = ++count,
-                    .Class = lists[line.Class].Name,
+                    .Class = isOnlyClass && !classInFile.isEmpty() ? classInFile : lists[line.Class].Name,
                     .Words = *written,
                     .Settings = settings,
                     .Clock = clock,
@@ -374,8 +381,9 @@ private:
         const int64_t written = places.Times[size_t(caption.Start)].Ms, start = newTimes[size_t(caption.Start)];
         const std::vector<TCaptionLine>& read = source.Classes[ClassNamed(source.Classes, caption.Class)].Lines;
         const auto next = std::ranges::lower_bound(read, written, {}, &TCaptionLine::Start);
-        if (next == read.end() || start != Seen(written, caption.Class)
-            || Seen(next->Start, caption.Class) - start >= FollowsAtOnce)
+        if (next == read.end() || next->Start - written >= FollowsAtOnce)
+            return false; // it never is: what other languages say at that time hides it
+        if (start != Seen(written, caption.Class) || Seen(next->Start, caption.Class) - start >= FollowsAtOnce)
             return true;
         if (!document.IsChanged())
             return false;

@@ -65,6 +65,7 @@ constexpr TTextFormat formats[] = {
             [](const TNewCaption& caption) {
                 return u'{' + caption.Clock + "}{" + caption.EndClock + u'}' + caption.Words + caption.LineEnd;
             },
+        .HasOwnCodes = true,
         .CountsPictures = CountsPicturesOfFilm },
     { .ToSami = ConvertTmPlayerToSami, .FindPlaces = FindLines<tmPlayerTimes> },
     { .ToSami = ConvertLrcToSami,

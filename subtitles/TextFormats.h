@@ -28,6 +28,7 @@ struct TTextFormat {
     bool HasCues = false;        // as SubRip has them, with an empty line between and settings behind the times
     bool HasPlaceInCue = false;  // these settings say where the caption stands
     bool HidesBraces = false;    // what stands in them is a code
+    bool HasOwnCodes = false;    // for styles: most programs show tags as they stand
     bool HasClasses = false;     // there may be several languages
     bool (*CountsPictures)(TTextLines source) = nullptr; // of the film, and not by a rate of its own
     TSubtitleFormat Written = TSubtitleFormat::ReadOnly; // a new file may have this format too

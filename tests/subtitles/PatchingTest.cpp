@@ -211,6 +211,14 @@ TEST(Patching, ANewLetterNeverCostsAnother)
     EXPECT_EQ(Patched(QByteArray(file).replace("est", "\x81st"), 0, change), "can't be written");
 }
 
+// Most programs show them as they stand in a file that counts pictures. Some such files have them all the same.
+TEST(Patching, TagsAreWrittenOnlyWhereAFileMayHaveThem)
+{
+    const auto change = [](TSubtitleTrack& track) { SetLineMarkup(track, { 0, 0 }, "<i>old</i> new", true); };
+    EXPECT_EQ(Shown(Patched("{25}{50}{y:i}old\n{75}{100}b\n", 0, change)), "can't be written");
+    EXPECT_EQ(Shown(Patched("{25}{50}<i>old</i>\n{75}{100}b\n", 0, change)), "{25}{50}<i>old</i> new\n{75}{100}b\n");
+}
+
 // As a person does it: the second half comes behind the first, gets its words, and then its time.
 TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
 {
@@ -565,4 +573,32 @@ TEST(Patching, LinesBeginAndEndInTheFileAsTheyAreSeen)
     };
     for (const auto& [file, change, saved] : cases)
         EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(saved.toUtf8()));
+}
+
+// By the name of its file, all of its lines are in one language, which it calls otherwise itself.
+TEST(Patching, NewLinesAndPausesAreInTheLanguageOfTheOthers)
+{
+    const QByteArray file = "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=2000><P Class=KRCC>&nbsp;\n<SYNC "
+                            "Start=9000><P Class=KRCC>b\n</BODY>";
+    const auto add = [](TSubtitleTrack& track) {
+        track.LoadFromText(QString(track.Source), "film.ko.smi", { .ClassName = "KO" });
+        track.FileClass = "KO";
+        SetLineMarkup(track, InsertLine(track, 0, { .Start = 4000 }), "new", true);
+    };
+    const QByteArray saved = Patched(file, 0, add);
+    EXPECT_TRUE(saved.contains("<SYNC Start=4000><P Class=KRCC>\nnew\n"));
+    EXPECT_FALSE(saved.contains("KO"));
+}
+
+TEST(Patching, PausesOfTwoLanguagesStayHoweverTheyAreWritten)
+{
+    for (const char* pause : { "&nbsp;", "<br>", "</P>" }) {
+        const QByteArray file = QByteArray("<SAMI>\n<SYNC Start=1000><P Class=KRCC>old\n<P Class=ENCC>A\n"
+                                           "<SYNC Start=3000><P Class=KRCC>%\n<P Class=ENCC>%\n"
+                                           "<SYNC Start=9000><P Class=KRCC>b\n<P Class=ENCC>B\n"
+                                           "<SYNC Start=12000><P Class=KRCC>%\n<P Class=ENCC>%\n</BODY>")
+                                    .replace("%", pause);
+        const auto change = [](TSubtitleTrack& track) { SetLineMarkup(track, { 0, 0 }, "new", true); };
+        EXPECT_EQ(Shown(Patched(file, 0, change)), Shown(QByteArray(file).replace("old", "new")));
+    }
 }

@@ -217,3 +217,17 @@ TEST(Saving, WhatIsNotShownStaysThroughSeveralSaves)
         EXPECT_EQ(save(), text);
     }
 }
+
+TEST(Saving, WhatWasMadeFromNothingIsNumberedFromOneEachTime)
+{
+    TDocument document;
+    TSubtitleTrack& track = document.Track;
+    track.EnsureClass();
+    track.SetClassIndex(0);
+    for (const char* words : { "a", "b", "c" }) {
+        SetLineMarkup(track, InsertLine(track, 0, { .Start = *words * 1000 }), words, true);
+        const QByteArray bytes = SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::AsRead);
+        EXPECT_TRUE(bytes.startsWith("1\r\n00:01:37,000 --> ")) << bytes.toStdString();
+        TakeWritten(track, "a.srt", bytes, 0, CaptionsIn(track, bytes, 0));
+    }
+}
