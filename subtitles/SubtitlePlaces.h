@@ -52,7 +52,7 @@ TFilePlaces FindSyncs(QStringView raw);
 TFilePlaces FindCues(QStringView raw, bool isWebVtt);
 // "{24}{48}text" counts pictures, "[10][20]text" tenths of a second.
 TFilePlaces FindFrames(QStringView raw, double rate);
-// "[01:30.50]text". A line with several times, or with one for each word, is no caption that can be changed.
+// "[01:30.50]text". A line may have several times, but one with a time for each word is no caption that can be changed.
 TFilePlaces FindLyrics(QStringView raw);
 // The times of any other format: all that the groups capture.
 TFilePlaces FindTimes(QStringView raw, const QRegularExpression& lineWithTimes);
