@@ -5,16 +5,20 @@ top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 # need SECTION...: installs the packages of these sections that are missing. False: not all of them could be.
 # A server that doesn't answer is asked again, unless "hurry" is set.
 need() {
-    local wanted missing root=()
+    local wanted missing fitting='' root=()
     wanted=$(awk -v sections=" $* " '/^\[/ { on = index(sections, " " substr($0, 2, length($0) - 2) " ") } /^[a-z]/ && on' "$top/packages.txt")
-    missing=$(comm -23 <(grep -v '?$' <<<"$wanted" | sort) <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
-    [ -n "$missing" ] || return 0
+    missing=$(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' | awk '
+        NR == FNR { if ($1 == "ii") there[$2]; next }
+        /\?$/ || $1 in there || $3 in there { next }
+        { print $1 }' - <(echo "$wanted"))
+    [ -z "$missing" ] || fit $missing
+    [ -n "$fitting" ] || return 0
 
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root: "$missing >&2; return 1; }
+        command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root:$fitting" >&2; return 1; }
         root=(sudo)
     fi
-    echo "Installing:" $missing >&2
+    echo "Installing:$fitting" >&2
     # A source of packages that can't be reached matters only if one of these is missing then.
     follow "Installing" "${root[@]}" env DEBIAN_FRONTEND=noninteractive retries=${hurry:+0} some="$(sed -n 's/ ?$//p' <<<"$wanted")" sh -c '
         apt="apt-get -qq -o Acquire::Retries=${retries:-3}"
@@ -22,8 +26,32 @@ need() {
         for package in $some; do
             ! apt-cache show "$package" >/dev/null 2>&1 || set -- "$@" "$package"
         done
-        $apt -o APT::Status-Fd=1 install -y --no-install-recommends "$@"' - $missing ||
+        $apt -o APT::Status-Fd=1 install -y --no-remove --no-install-recommends "$@"' - $fitting ||
         { echo "Not all of these packages could be installed." >&2; return 1; }
+}
+
+# fit PACKAGE...: adds to "fitting" what can be installed without removing anything, and names the others.
+fit() {
+    local rivals
+    rivals=$(apt-get -s install --no-install-recommends $fitting "$@" 2>/dev/null | sed -nE 's/^(Remv|Purg) ([^ ]+).*/\2/p')
+    if [ -z "$rivals" ]; then
+        fitting+=" $*"
+    elif [ $# = 1 ]; then
+        echo "$1 is left out, as it would remove" $rivals". If that may go: sudo apt-get install $1" >&2
+    else
+        fit "${@:$#/2+1}" # the later first: libfluidsynth-dev alone would take the other libjack
+        fit "${@:1:$#/2}"
+    fi
+}
+
+# sound_server: finds one for the tests. It is only unpacked, as installing it would remove that of most desktops.
+sound_server() {
+    local folder=$top/build/pulseaudio
+    export PATH=$PATH:$folder LD_LIBRARY_PATH=${LD_LIBRARY_PATH:+$LD_LIBRARY_PATH:}$folder
+    ! hash apt-get 2>/dev/null || pulseaudio --version >/dev/null 2>&1 ||
+        follow "Unpacking" sh -c 'mkdir -p "$0" && cd "$0" && apt-get download pulseaudio &&
+            dpkg --fsys-tarfile pulseaudio_*.deb | tar -x --wildcards --transform "s,.*/,," "*.so" ./usr/bin/pulseaudio &&
+            rm pulseaudio_*.deb' "$folder"
 }
 
 # build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do. With "strict" set, warnings are

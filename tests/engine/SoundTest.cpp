@@ -569,8 +569,9 @@ TEST(Sound, AnItemTakesOverTheMachinesVolumeAndThenWorksIt)
         qScopeGuard([&] { before.isNull() ? qunsetenv("PULSE_SERVER") : qputenv("PULSE_SERVER", before); });
     QProcess server;
     server.start("env",
-        { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60", "-L",
-            "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L", "module-null-sink sink_name=card" });
+        { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "DBUS_SESSION_BUS_ADDRESS=none", "pulseaudio",
+            "-n", "--exit-idle-time=60", "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
+            "module-null-sink sink_name=card" });
 
     Bench bench([](const TSettingsKey& area) { area.WriteInteger("UseSysVolume", 1); });
     const auto isAt = [](const char* percent) { return Shell("pactl get-sink-volume card 2>&1").contains(percent); };

@@ -22,9 +22,11 @@ protected:
     void StartServer()
     {
         const QString socket = folder.filePath("socket");
+        // On a desktop's bus only one such server may be.
         server.start("env",
-            { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60",
-                "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
+            { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "DBUS_SESSION_BUS_ADDRESS=none",
+                "pulseaudio", "-n", "--exit-idle-time=60", "-L",
+                "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
                 "module-null-sink sink_name=six channel_map=surround-51 channels=6", "-L",
                 "module-null-sink sink_name=two", "-L", "module-device-restore" });
         qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
