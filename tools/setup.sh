@@ -54,13 +54,15 @@ sound_server() {
             rm pulseaudio_*.deb' "$folder"
 }
 
-# build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do. With "strict" set, warnings are
-# errors in a new folder.
+# build PRESET TARGET...: configures a new folder, or one that was moved, then builds. Quiet when there is nothing to do.
+# With "strict" set, warnings are errors in a new folder.
 build() {
-    local folder="$top/build/$1" jobs
+    local folder="$top/build/$1" source jobs
+    source=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
     # A compiler takes up to 700 MB.
     jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
-    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
+    [ -f "$folder/build.ninja" ] && [ "$source" -ef "$top" ] ||
+        follow "Configuring" cmake --fresh -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
     follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
 }
 
