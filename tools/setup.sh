@@ -6,6 +6,7 @@ top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 # A server that doesn't answer is asked again, unless "hurry" is set.
 need() {
     local wanted missing fitting='' root=()
+    hash apt-get 2>/dev/null || return 0 # CMake names what is missing
     wanted=$(awk -v sections=" $* " '/^\[/ { on = index(sections, " " substr($0, 2, length($0) - 2) " ") } /^[a-z]/ && on' "$top/packages.txt")
     missing=$(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' | awk '
         NR == FNR { if ($1 == "ii") there[$2]; next }
@@ -75,6 +76,7 @@ follow() {
     status=${PIPESTATUS[0]}
     trap - INT
     [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error|ninja: error)/,$p; /^(E|sudo):/p' "$log" | head -n 60 >&2
+    [ "$status" != 127 ] || echo "$2 is missing." >&2
     rm -f "$log"
     return "$status"
 }
