@@ -256,6 +256,8 @@ void TSamiReader::ReadParagraph(const THTMLToken& tag)
 
 void TSamiReader::SelectClass(const QString& name)
 {
+    if (name.isEmpty()) // a nameless class would take the name of the next one that is looked for, and its lines
+        return;
     constexpr int mostClasses = 200; // far more than a film has languages; each line is looked up among them
     const int known = document.FindClass(name);
     if (known < 0 && document.GetClassCount() >= mostClasses)

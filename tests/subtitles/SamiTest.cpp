@@ -63,6 +63,8 @@ TEST(Sami, GivesEachLineItsTime)
         { "<SYNC Start=5000>&nbsp;<SYNC Start=5300>b", "5300 b" },
         { "<SYNC Start=5000>&nbsp;<SYNC Start=5600>b", "5000 |5600 b" },
         { "<SYNC Start=5000>&nbsp;<SYNC Start=5000>b", "5000 b" },
+        { "<SYNC Start=1000><P Class=KRCC>a<SYNC Start=2000><P Class=>b<SYNC Start=3000><P Class=KRCC>c",
+            "1000 a|2000 b|3000 c" },
         { "lost<SYNC Start=1000ms><P Class=KRCC>  Hi<br></P>", "1000 Hi" },
         { "<SYNC Start=3000>b<SYNC Start=1000>a<SYNC Start=-500>c<SYNC Start 4000>d", "-500 c|1000 a|3000 b|4000 d" },
         { "<time begin=\"0:00:01.5\"/>a<time begin=\"1:30\"/>b<time begin=\"90\">c", "90 c|1500 a|90000 b" },
