@@ -41,12 +41,19 @@ public:
         return {};
     }
 
+    void Insert(int row, int count)
+    {
+        if (count == 0)
+            return;
+        beginInsertRows({}, row, row + count - 1);
+        list.rowCount += count;
+        endInsertRows();
+    }
+
     void Resize(int count)
     {
         if (count > list.rowCount) {
-            beginInsertRows({}, list.rowCount, count - 1);
-            list.rowCount = count;
-            endInsertRows();
+            Insert(list.rowCount, count - list.rowCount);
         } else if (count < list.rowCount) {
             beginRemoveRows({}, count, list.rowCount - 1);
             list.rowCount = count;
@@ -112,6 +119,7 @@ void TCaptionList::SetLook(const TColors& newColors, const QFont& font, int leas
 void TCaptionList::ShowLines(std::shared_ptr<const TSubtitleTrack> shown, int classIndex, int newDelay)
 {
     std::unique_lock hold(SubtitleLock());
+    const bool isSame = track == shown && shownClass == classIndex;
     track = std::move(shown);
     shownClass = classIndex;
     delay = newDelay;
@@ -119,7 +127,18 @@ void TCaptionList::ShowLines(std::shared_ptr<const TSubtitleTrack> shown, int cl
     combinedRows = shownClass == allClasses ? CombinedLines(*track) : TLinePlaces();
     const size_t count =
         LineAt(*track, { shownClass, 0 }) ? track->Classes[size_t(shownClass)].Lines.size() : combinedRows.size();
+    const std::vector<int> before = std::exchange(starts, {});
+    for (int row = 0; row < int(count); row++)
+        starts.push_back(LineAt(*track, PlaceOfRow(row))->Start);
     hold.unlock();
+    if (isSame && std::ranges::includes(starts, before)) {
+        int row = 0;
+        for (const int start : before) {
+            const int next = int(std::find(starts.begin() + row, starts.end(), start) - starts.begin());
+            rows->Insert(row, next - row);
+            row = next + 1;
+        }
+    }
     rows->Resize(int(count));
     viewport()->update();
 }

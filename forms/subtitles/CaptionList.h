@@ -12,7 +12,8 @@ public:
 
     explicit TCaptionList(QWidget* parent);
 
-    // Rows keep their numbers, and so do the selection and the scrolling.
+    // Rows keep their numbers, and so does the scrolling. But the selection goes with its lines where others have come
+    // in before them.
     void ShowLines(std::shared_ptr<const TSubtitleTrack> track, int classIndex, int delay);
     bool IsStale() const; // a stream has added lines since
     int ShownClass() const { return shownClass; }
@@ -52,6 +53,7 @@ private:
     int shownClass = 0;
     int delay = 0; // of all subtitles, in ms
     int rowCount = 0;
+    std::vector<int> starts;  // of the rows' lines, in ms
     size_t lineCount = 0;     // of all classes
     TLinePlaces combinedRows; // while all classes are shown
     TSmiArrayOfInt currentLines;

@@ -169,6 +169,15 @@ static const TActions actions("SubtitleTools", [] {
     };
     const auto isUntouched = [](TTrial& t) { return t.Player.Subtitles->GetSubtitleTrack()->GetClassCount() == 0; };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
+    const auto getsEarlierLine = [](TTrial& t) { // from a stream, which tells nobody
+        const std::lock_guard hold(SubtitleLock());
+        auto& lines = t.Player.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines;
+        lines.insert(lines.begin(), { .Text = "zero", .Start = 5000 });
+    };
+    const auto staysOnLine = [](TTrial& t) {
+        const std::vector<int> rows = t.Shown("CaptionExplorerForm") ? List(t).SelectedRows() : std::vector<int>();
+        return rows.size() == 1 && List(t).RowCount() == 6 && List(t).TextOf(rows[0]) == u"two";
+    };
     const auto shiftsClass = [](TTrial& t) {
         ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
         ControlOf<QSpinBox>(t, "SpinEdit1").setValue(-3000);
@@ -217,6 +226,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, undoesOneOfTwo, Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
             Subtitled },
+        { "N22", Film, With({ two }, getsEarlierLine, staysOnLine), Subtitled },
         { "N80", Film, Then(shiftsClass, Becomes(onlyThatClass)), Subtitled },
         { "FPSConvEditMenu", Film, Then(converts, Becomes(Lines(1, "uno@10427+2085 dos@23357+0"))), Subtitled },
         { "N465", Film, Then(sends, Becomes(Shows("typed\rhere"))), Subtitled },
