@@ -1,7 +1,5 @@
 #include "subtitles/LineHistory.h"
 
-#include "subtitles/ReadingBack.h"
-
 namespace {
 
 using TClasses = std::vector<TCaptionClassList>;
@@ -124,6 +122,8 @@ struct TLineStep {
     int State;                               // of the track, before the step
     size_t Sum;                              // of its lines then
     TLinePlaces From, To {};                 // where its lines stood, and stand
+    size_t NewSum = 0;                       // of all lines, behind the step
+    int NewState = 0;                        // of the track then
     std::optional<TKnownLine> Was {}, Is {}; // the line that it is about; none: it isn't there, or several are
     int64_t Ms = 0;                          // of a shift
     std::vector<TRun> Runs {};
@@ -148,7 +148,10 @@ std::optional<TLineStep> TakeBackLast(TSteps& steps, const TTrack& track)
         return {};
     TLineStep step = std::move(*last);
     steps.erase(last);
-    track->State = step.State;
+    if (track->State == step.NewState)
+        track->State = step.State;
+    else // others have changed something since, and that stays
+        track->HasChanged();
     return step;
 }
 
@@ -163,8 +166,7 @@ public:
         std::erase_if(steps, [](const TLineStep& old) { return old.Track.expired(); });
         if (kind != TLineStep::Shifted && !places.empty())
             Step.Was.emplace(*track, places.front());
-        const auto last = LastOf(steps, track);
-        if (last != steps.end() && last->Kind == kind && last->To == places) // a person goes on with the same thing
+        if (const auto last = LastOf(steps, track); last != steps.end() && GoesOnWith(*last))
             Step = TakeBackLast(steps, track).value_or(Step);
         before = track->Classes;
     }
@@ -215,11 +217,13 @@ public:
         const bool isNone = Step.Runs.empty();
         if (track->State == Step.State && !isNone)
             track->HasChanged();
+        Step.NewSum = SumOf(track->Classes);
         steps.push_back(std::move(Step));
-        const auto isAsNow = [&, sum = SumOf(track->Classes)](
+        const auto isAsNow = [&, sum = steps.back().NewSum](
                                  const TLineStep& step) { return step.Sum == sum && step.Track.lock() == track; };
         if (const auto same = std::ranges::find_if(steps, isAsNow); same != steps.end())
             track->State = same->State;
+        steps.back().NewState = track->State;
         if (isNone)
             steps.pop_back();
     }
@@ -227,6 +231,13 @@ public:
     TLineStep Step;
 
 private:
+    // A person does the same thing again. Other lines may stand in those places by now.
+    bool GoesOnWith(const TLineStep& last) const
+    {
+        return last.Kind == Step.Kind && last.NewState == Step.State && last.To == Step.From && last.Is == Step.Was
+            && (Step.Was || last.NewSum == Step.Sum);
+    }
+
     TSteps& steps;
     const TTrack& track;
     TClasses before;
@@ -338,22 +349,27 @@ TLinePlace TLineHistory::MoveToClass(const TTrack& track, TLinePlace place, int 
 TLinePlaces TLineHistory::Undo(const TTrack& track)
 {
     const auto step = TakeBackLast(steps, track);
-    return step ? step->From : TLinePlaces();
+    return !step ? TLinePlaces() : step->Was ? TLinePlaces { step->Was->In(*track) } : step->From;
 }
 
 void TLineHistory::HasShifted(const TTrack& track, int ms)
 {
-    const auto shift = [ms](TCaptionLine& line) { line.Start += line.Start < LyricsSyncBase ? ms : 0; };
+    const auto shift = [&](const QString& name, std::span<TCaptionLine> lines) {
+        const auto list = std::ranges::find(track->Classes, name, &TCaptionClassList::Name);
+        const int by = ms + (list == track->Classes.end() ? 0 : list->Offset);
+        for (TCaptionLine& line : lines)
+            line.Start += line.Start < LyricsSyncBase ? by : 0;
+    };
     for (TLineStep& step : steps) {
         if (step.Track.lock() != track)
             continue;
         for (TRun& run : step.Runs) {
-            std::ranges::for_each(run.Before, shift);
-            std::ranges::for_each(run.After, shift);
+            shift(run.Class, run.Before);
+            shift(run.Class, run.After);
         }
         for (auto* line : { &step.Was, &step.Is }) {
             if (*line)
-                shift((*line)->Line);
+                shift((*line)->Class, { &(*line)->Line, 1 });
         }
     }
 }

@@ -26,7 +26,9 @@ public:
 
     TLinePlaces Undo(const TTrack& track); // where the lines stand again; none: there was nothing to take back
 
-    void HasShifted(const TTrack& track, int ms); // all its lines, which is no step: they were saved as they were seen
+    // All its lines, and each class by its own offset, which the track still has. That is no step: they were saved as
+    // they were seen.
+    void HasShifted(const TTrack& track, int ms);
 
 private:
     std::vector<TLineStep> steps;

@@ -252,8 +252,8 @@ void TTrackSaving::HasWritten(const QString& name, const TWritten& written) cons
                 list.Offset += isShown && other != track ? shift : 0;
         }
         set.SyncOffset -= isShown ? shift : 0;
-        if (player.SubtitleTools && !track->Classes.empty())
-            player.SubtitleTools->History.HasShifted(track, track->Classes[0].Offset + shift);
+        if (player.SubtitleTools)
+            player.SubtitleTools->History.HasShifted(track, shift);
         TakeWritten(*track, name, written.Bytes, shift, written.Captions, written.Before);
     });
     if (isOther && track.get() == player.Subtitles->GetSubtitleTrack())

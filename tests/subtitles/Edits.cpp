@@ -39,15 +39,17 @@ bool AreSame(const TSubtitleTrack& a, const TSubtitleTrack& b)
     });
 }
 
-// So many lines say something that no line of the other track says.
-int CountNew(const TSubtitleTrack& track, const TSubtitleTrack& other)
+// What lines of the track say, and none of the other one.
+QStringList NewWordsIn(const TSubtitleTrack& track, const TSubtitleTrack& other)
 {
-    QStringList texts;
+    QStringList texts, words;
     for (const TLinePlace place : CombinedLines(other))
         texts << LineAt(other, place)->Text;
-    return int(std::ranges::count_if(CombinedLines(track), [&](TLinePlace place) {
-        return !LineAt(track, place)->IsBlank() && !texts.removeOne(LineAt(track, place)->Text);
-    }));
+    for (const TLinePlace place : CombinedLines(track)) {
+        if (const TCaptionLine& line = *LineAt(track, place); !line.IsBlank() && !texts.removeOne(line.Text))
+            words << line.Text;
+    }
+    return words;
 }
 
 class TPerson {
@@ -87,9 +89,21 @@ public:
             { "Ctrl+S", &TPerson::Save, 0, 0 },
             { "restart", &TPerson::Restart, 0, 0, SameWords },
         };
+        constexpr TEdit others[] = {
+            { "another line", &TPerson::TakeLineOfOthers, 0, 1 },
+            { "other order of languages", &TPerson::SwapClasses, 0, 0 },
+        };
         bool isRight = !track->Classes.empty() && Try({ "nothing", &TPerson::DoNothing, 0, 0, SameLines });
-        for (int left = 1 + choices.Below(4); isRight && left > 0; left--)
-            isRight = Try(choices.Of(edits));
+        for (int left = 1 + choices.Below(4); isRight && left > 0; left--) {
+            const TEdit& edit = choices.Of(edits);
+            isRight = Try(edit);
+            if (isRight && choices.Rarely()) { // the same once more, where another line may stand by then
+                isRight = Try(choices.Of(others));
+                staysInRow = true;
+                isRight = isRight && Try(edit);
+                staysInRow = false;
+            }
+        }
         if (isRight)
             Try({ "all back", &TPerson::UndoAll, 99, 99, AllBack });
     }
@@ -184,9 +198,12 @@ private:
     {
         TLinePlaces places = CombinedLines(*track);
         std::erase_if(places, [this](TLinePlace at) { return LineAt(*track, at)->IsBlank(); });
-        if (!places.empty())
-            Show(places[size_t(choices.Below(int(places.size())))]);
-        return !places.empty();
+        if (places.empty())
+            return false;
+        const bool stays = staysInRow && std::ranges::count(places, place) > 0;
+        Show(stays ? place : places[size_t(choices.Below(int(places.size())))]);
+        chosenText = Line()->Text;
+        return true;
     }
 
     // When the line ends; 0: its letters say how long it lasts.
@@ -266,17 +283,22 @@ private:
     void ShiftSome(std::initializer_list<int> steps)
     {
         TLinePlaces places = CombinedLines(*track);
+        if (staysInRow) {
+            std::erase_if(places, [this](TLinePlace at) { return std::ranges::count(marked, at) == 0; });
+        } else if (!places.empty()) {
+            places.erase(places.begin(), places.begin() + choices.Below(int(places.size())));
+            if (choices.Below(2))
+                places.resize(1 + size_t(choices.Below(int(places.size()))));
+        }
         if (places.empty())
             return;
-        places.erase(places.begin(), places.begin() + choices.Below(int(places.size())));
-        if (choices.Below(2))
-            places.resize(1 + size_t(choices.Below(int(places.size()))));
         Show(places.front());
         for (const int ms : steps) {
             Tell(QString("shift of %1 lines by %2").arg(places.size()).arg(ms));
             places = history.Shift(track, places, ms);
             Show(places.front());
         }
+        marked = places;
     }
 
     void Shift()
@@ -377,6 +399,32 @@ private:
         while (Undo()) { }
     }
 
+    // ---- what happens meanwhile -----------------------------------------------------------------------
+
+    // It is typed while the film plays.
+    void TakeLineOfOthers()
+    {
+        const TLinePlace row = place;
+        if (ChooseLine()) {
+            const TLinePlace added = InsertLine(*track, place.Class, { .Start = SomeTime() });
+            SetLineMarkup(*track, added, NewWords(), true);
+            Show(added);
+            Tell("another line comes in");
+            hasOthers = true;
+        }
+        Show(row);
+    }
+
+    void SwapClasses()
+    {
+        if (track->GetClassCount() < 2)
+            return;
+        MoveClass(*track, 0, 1);
+        MoveClass(*first, 0, 1);
+        Tell("the languages change places");
+        Show(place);
+    }
+
     // ---- as the player saves --------------------------------------------------------------------------
 
     void Save()
@@ -388,8 +436,8 @@ private:
         Tell("Ctrl+S");
         const QByteArray before = std::exchange(file, *saved);
         track->SavedState = track->State;
-        TakeWritten(*track, made.Name, file, shift, CaptionsIn(*copy, file, shift), before);
         history.HasShifted(track, shift);
+        TakeWritten(*track, made.Name, file, shift, CaptionsIn(*copy, file, shift), before);
         wasSaved = true;
         wasShifted |= std::exchange(shift, 0) != 0 || !AreSame(*copy, *CopyToSave(*track));
         std::erase_if(made.Parts, [this](const auto& part) { return !file.contains(part.Bytes); });
@@ -433,11 +481,13 @@ private:
     const char* FaultOf(const TEdit& edit, const TSubtitleTrack& before, const std::optional<QByteArray>& saved)
     {
         const TTrack now = CopyToSave(*track);
-        if (CountNew(before, *now) > edit.MostGone || CountNew(*now, before) > edit.MostNew)
+        const QStringList gone = NewWordsIn(before, *now);
+        if (gone.size() > edit.MostGone || (edit.MostGone == 1 && !gone.isEmpty() && gone[0] != chosenText)
+            || NewWordsIn(*now, before).size() > edit.MostNew)
             return "other words have changed";
         if ((edit.Result == SameLines && !AreSame(before, *now))
             || (edit.Result == SameWords && FindDifference(before, *now, 2, 0))
-            || (edit.Result == AllBack && !wasShifted && !AreSame(*first, *now)))
+            || (edit.Result == AllBack && !wasShifted && !hasOthers && !AreSame(*first, *now)))
             return "the lines aren't as before";
         if (edit.Result == SameTime && FindDifference(before, *now, 2, 0, true))
             return "a time is lost or won";
@@ -447,7 +497,7 @@ private:
             story += "\nThe file has then:\n" + DecodeSubtitleText(*saved, {});
             return "something else is saved";
         }
-        if (edit.Result == AllBack && !hasRestarted && !wasShifted
+        if (edit.Result == AllBack && !hasRestarted && !wasShifted && !hasOthers
             && ((track->IsChanged() && !wasSaved) || (shift == 0 && *saved != made.Bytes)))
             return "the old file isn't back";
         if (!std::ranges::all_of(made.Parts, [&](const auto& part) { return Has(*saved, part) || IsTouched(part); }))
@@ -529,10 +579,13 @@ private:
     TLineHistory history;
     TTrack read, first; // as it was read, and where the history begins
     int shift;          // ms by which all lines come later, until it is saved
-    bool hasRestarted = false, wasSaved = false, wasShifted = false;
+    bool hasRestarted = false, wasSaved = false, wasShifted = false, hasOthers = false;
 
     TLinePlace place;        // that the explorer shows
+    TLinePlaces marked;      // which lines were shifted last
+    bool staysInRow = false; // the next edit is made in the rows of the last one
     QString text, shownText; // of that line, and when it was shown
+    QString chosenText;      // what the line said that the last edit was about
     QString story;
 };
 

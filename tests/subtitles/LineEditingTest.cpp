@@ -44,6 +44,9 @@ constexpr const char* formats[] = { "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n0
     "<SYNC Start=9000><P Class=KRCC>&nbsp;",
     "[00:01.00]a\n[00:05.00]\n[00:08.00]z\n[00:09.00]\n" };
 
+constexpr const char* twoLanguages = "<SAMI><SYNC Start=1000 End=2000><P Class=KRCC>a<P Class=ENCC>A"
+                                     "<SYNC Start=3000 End=4000><P Class=KRCC>b<P Class=ENCC>B";
+
 } // namespace
 
 TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
@@ -100,13 +103,62 @@ TEST(LineEditing, StepsLeadBackToTheFilesLinesUnlessOthersHaveChanged)
 
 TEST(LineEditing, StepsLeadBackAlsoWhereTheLinesWereSavedAtOtherTimes)
 {
-    TEdited edited("1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:03,000 --> 00:00:04,000\nb\n");
+    TEdited edited(twoLanguages);
     edited.Type({ 0, 1 }, "new");
-    edited.Remove({ 0, 0 });
-    TakeWritten(*edited.Track, "a", "", 250, {});
+    edited.Remove({ 1, 0 });
+    edited.Track->Classes[1].Offset = 500;
     edited.History.HasShifted(edited.Track, 250);
+    TakeWritten(*edited.Track, "a", "", 250, {});
     EXPECT_TRUE(!edited.History.Undo(edited.Track).empty() && !edited.History.Undo(edited.Track).empty());
-    EXPECT_EQ(edited.Spans(), "a 1250-2249 b 3250-4249");
+    EXPECT_EQ(edited.Spans(0), "a 1250-2250 b 3250-4250");
+    EXPECT_EQ(edited.Spans(1), "A 1750-2750 B 3750-4750");
+}
+
+TEST(LineEditing, WhatOthersHaveAddedIsStillToBeSavedWhenAStepIsTakenBack)
+{
+    TEdited edited(formats[0]);
+    edited.Type({ 0, 0 }, "new");
+    SetLineMarkup(*edited.Track, InsertLine(*edited.Track, 0, { .Start = 20'000 }), "typed while it plays", true);
+    EXPECT_FALSE(edited.History.Undo(edited.Track).empty());
+    EXPECT_EQ(edited.ShownAt({ 2000 }), "a");
+    EXPECT_TRUE(edited.Track->IsChanged());
+}
+
+TEST(LineEditing, WhatWasDoneToALineStaysWhenAnotherOneInItsPlaceIsEdited)
+{
+    constexpr void (*edits[])(TEdited&, const TLinePlaces&) = {
+        [](TEdited& edited, const TLinePlaces& rows) { edited.Type(rows[0], "new"); },
+        [](TEdited& edited, const TLinePlaces& rows) {
+            edited.MoveTo(rows[0], LineAt(*edited.Track, rows[0])->Start + 100);
+        },
+        [](TEdited& edited, const TLinePlaces& rows) { edited.History.Shift(edited.Track, rows, 500); },
+    };
+    constexpr void (*changes[])(TSubtitleTrack&) = {
+        [](TSubtitleTrack& track) { MoveClass(track, 0, 1); },
+        [](TSubtitleTrack& track) { // lines have come in
+            track.IsStream = true;
+            auto& lines = track.Classes[0].Lines;
+            lines.insert(lines.begin(), { { .Text = "x", .Start = 100 }, { .Text = "y", .Start = 400 } });
+        },
+    };
+    for (const auto& edit : edits) {
+        for (const auto& change : changes) {
+            TEdited edited(twoLanguages);
+            const TLinePlaces rows { { 0, 0 }, { 0, 1 } };
+            edit(edited, rows);
+            const std::vector<TCaptionLine> changed = edited.Track->Classes[0].Lines;
+            change(*edited.Track);
+            edit(edited, rows);
+            const auto isThere = [&](const TCaptionClassList& list) {
+                return std::ranges::search(list.Lines, changed).size() == changed.size();
+            };
+            EXPECT_TRUE(std::ranges::any_of(edited.Track->Classes, isThere))
+                << (edited.Spans(0) + " | " + edited.Spans(1)).toStdString();
+            EXPECT_FALSE(edited.History.Undo(edited.Track).empty());
+            const TLinePlaces back = edited.History.Undo(edited.Track);
+            EXPECT_TRUE(back.size() == 2 || LineAt(*edited.Track, back.at(0))->Text == u"a");
+        }
+    }
 }
 
 TEST(LineEditing, WhoAddsALineAndRegretsItHasChangedNothing)
