@@ -92,6 +92,7 @@ void TTray::Minimise()
     largeState = LargeStateOf(window);
     MinimiseToolsOf(window); // some window managers only hide them, until their owner is hidden itself
     window.hide();
+    KeepToolsAway(window);
 }
 
 TMenuNode TTray::RestoreRow()

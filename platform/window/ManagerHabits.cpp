@@ -142,6 +142,27 @@ void HideForGood(QWidget& window)
         QThread::msleep(1);
 }
 
+// It minimises no tools, and shows them again once their owner is hidden. Those of another, minimised one stay away;
+// only a question would fetch it.
+void KeepToolsAway(const QWidget& owner)
+{
+    Display* display = IsGnome() ? ServerConnection() : nullptr;
+    if (!display)
+        return;
+    static const WId minimised = [display] {
+        const WId window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
+        XMapWindow(display, window);
+        XIconifyWindow(display, window, DefaultScreen(display));
+        AskManager(window, "_NET_WM_STATE", true, "_NET_WM_STATE_SKIP_TASKBAR");
+        return window;
+    }();
+    for (const QWindow* tool : QGuiApplication::topLevelWindows()) {
+        if (tool->isVisible() && tool->transientParent() == owner.windowHandle() && tool->modality() == Qt::NonModal)
+            XSetTransientForHint(display, tool->winId(), minimised);
+    }
+    XFlush(display);
+}
+
 // ---- Cinnamon and MATE ----------------------------------------------------------------------------
 
 // The toolkit takes a window that is hidden with its owner for a minimised one, and wouldn't ask.

@@ -21,6 +21,8 @@ void EndFullScreenFirst(QWidget& window);
 
 void HideForGood(QWidget& window); // before it is destroyed
 
+void KeepToolsAway(const QWidget& owner); // which has been hidden, until it comes to the front
+
 QRect WithoutShellPanel(const QRect& monitor); // in the server's pixels; the panel is no window
 
 // ---- Cinnamon and MATE ----
