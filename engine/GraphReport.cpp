@@ -48,7 +48,9 @@ constexpr TExplained explained[] = {
     { E_CANNOT_MAKE, TMessage("GraphErrorNoCache", "압축을 풀 임시 폴더에 쓸 수 없습니다."), true },
     { E_ONLY_SUBTITLES, TMessage("GraphErrorOnlySubtitles", "이 파일에는 자막만 있습니다."), true },
     { E_NO_INSTRUMENTS,
-        TMessage("GraphErrorNoInstruments", "MIDI에는 libfluidsynth3, timgm6mb-soundfont 패키지가 필요합니다."), true },
+        TMessage("GraphErrorNoInstruments",
+            "MIDI에는 FluidSynth와 사운드폰트가 필요합니다 (데비안: libfluidsynth3, timgm6mb-soundfont)."),
+        true },
 };
 constexpr TExplained incomplete { VFW_E_INVALID_FILE_FORMAT,
     TMessage("GraphErrorIncomplete", "파일이 손상되었거나 끝까지 저장되지 않았습니다."), true };

@@ -16,7 +16,7 @@ namespace {
 enum { NoteOff = 0x80, NoteOn = 0x90, KeyPressure = 0xA0, Control = 0xB0 };
 enum { Program = 0xC0, Pressure = 0xD0, PitchBend = 0xE0 };
 
-// The one that the machine calls its usual, else any.
+// Where Debian has them: the usual one, else any.
 QString FindSoundFont()
 {
     QString found;
@@ -41,6 +41,7 @@ struct TMIDIDecoder::TLibrary {
     decltype(&delete_fluid_settings) DeleteSettings = nullptr;
     decltype(&fluid_settings_setnum) SetNumber = nullptr;
     decltype(&fluid_settings_setint) SetInteger = nullptr;
+    decltype(&fluid_settings_getstr_default) GetDefault = nullptr;
     decltype(&new_fluid_synth) NewSynth = nullptr;
     decltype(&delete_fluid_synth) DeleteSynth = nullptr;
     decltype(&fluid_synth_sfload) LoadFont = nullptr;
@@ -62,7 +63,8 @@ struct TMIDIDecoder::TLibrary {
         static const TCodecModule stays = Module; // what it brings along hangs when it is loaded a second time
         return Module.Bind(SetLog, "fluid_set_log_function") && Module.Bind(NewSettings, "new_fluid_settings")
             && Module.Bind(DeleteSettings, "delete_fluid_settings") && Module.Bind(SetNumber, "fluid_settings_setnum")
-            && Module.Bind(SetInteger, "fluid_settings_setint") && Module.Bind(NewSynth, "new_fluid_synth")
+            && Module.Bind(SetInteger, "fluid_settings_setint")
+            && Module.Bind(GetDefault, "fluid_settings_getstr_default") && Module.Bind(NewSynth, "new_fluid_synth")
             && Module.Bind(DeleteSynth, "delete_fluid_synth") && Module.Bind(LoadFont, "fluid_synth_sfload")
             && Module.Bind(Reset, "fluid_synth_system_reset") && Module.Bind(NoteOn, "fluid_synth_noteon")
             && Module.Bind(NoteOff, "fluid_synth_noteoff") && Module.Bind(KeyPressure, "fluid_synth_key_pressure")
@@ -75,8 +77,7 @@ struct TMIDIDecoder::TLibrary {
 struct TMIDIDecoder::TSynthesizer {
     TSynthesizer()
     {
-        const QString font = FindSoundFont();
-        if (font.isEmpty() || !Library.Bind())
+        if (!Library.Bind())
             return;
         for (int level = FLUID_PANIC; level < LAST_LOG_LEVEL; level++)
             Library.SetLog(level, nullptr, nullptr);
@@ -85,7 +86,10 @@ struct TMIDIDecoder::TSynthesizer {
         Library.SetNumber(Settings, "synth.gain", 0.5);
         Library.SetInteger(Settings, "synth.dynamic-sample-loading", 1); // only the instruments that are played
         Synth = Library.NewSynth(Settings);
-        IsReady = Synth && Library.LoadFont(Synth, NativeName(font).constData(), true) != FLUID_FAILED;
+        const QByteArray found = NativeName(FindSoundFont());
+        char* usual = nullptr; // elsewhere the library was told when it was built
+        Library.GetDefault(Settings, "synth.default-soundfont", &usual);
+        IsReady = Synth && Library.LoadFont(Synth, found.isEmpty() ? usual : found.constData(), true) != FLUID_FAILED;
     }
     ~TSynthesizer()
     {
