@@ -24,6 +24,12 @@ void TakeMessage(const TIniFile& file, const QString& key)
     translations.insert(key.toCaseFolded(), text);
 }
 
+QStringList AddressKeys()
+{
+    return { Texts::AutoUpdateVerUrl2.Key(), Texts::AutoUpdateHomeUrl.Key(), Texts::VTLHelpUrl.Key(),
+        Texts::OnlineCodecSearchUrl.Key() };
+}
+
 } // namespace
 
 QString TMessage::Key() const
@@ -62,8 +68,9 @@ void LoadLanguageMessages(const TIniFile& file)
     if (!codePage.isEmpty())
         SetProcessCodePage(codePage);
 
+    const QStringList addresses = AddressKeys(); // a translation, perhaps a stranger's, brings only words
     for (const QString& key : file.ReadSection(messages)) {
-        if (!key.isEmpty())
+        if (!key.isEmpty() && !addresses.contains(key, Qt::CaseInsensitive))
             TakeMessage(file, key);
     }
 }
@@ -77,9 +84,8 @@ void ForgetLanguageMessages()
 
 void LoadUrlOverrides(const TIniFile& file)
 {
-    for (const TMessage& address :
-        { Texts::AutoUpdateVerUrl2, Texts::AutoUpdateHomeUrl, Texts::VTLHelpUrl, Texts::OnlineCodecSearchUrl }) {
-        if (file.ValueExists(messages, address.Key()))
-            TakeMessage(file, address.Key());
+    for (const QString& key : AddressKeys()) {
+        if (file.ValueExists(messages, key))
+            TakeMessage(file, key);
     }
 }

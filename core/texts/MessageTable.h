@@ -66,7 +66,7 @@ struct TLanguageFonts {
 };
 TLanguageFonts LanguageFonts();
 
-// Takes the texts, the fonts and the code page of a language file. What the file lacks stays as it is.
+// Takes the texts, the fonts and the code page of a language file, but no web addresses. What it lacks stays as it is.
 void LoadLanguageMessages(const TIniFile& file);
 void ForgetLanguageMessages(); // the built-in ones hold again
 

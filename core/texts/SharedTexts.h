@@ -29,7 +29,7 @@ inline constexpr TMessage SelectFolderStr { "SelectFolderStr", "Please select fo
 inline constexpr TMessage OpenDlgAllFileMsg { "OpenDlgAllFileMsg", "폴더 전체 열기" };
 inline constexpr TMessage OpenDlgAllFileWithFolderMsg { "OpenDlgAllFileWithFolderMsg", "하위 폴더까지 열기" };
 
-// Addresses.
+// Addresses. No language file replaces them, only "Autorun.inf".
 inline constexpr TMessage AutoUpdateVerUrl2 { "AutoUpdateVerUrl2", "https://www.vantorel.example/update/version.txt" };
 inline constexpr TMessage AutoUpdateHomeUrl { "AutoUpdateHomeUrl", "https://www.vantorel.example/" };
 inline constexpr TMessage VTLHelpUrl { "VTLHelpUrl", "https://www.vantorel.example/help/" };

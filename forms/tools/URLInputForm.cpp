@@ -31,6 +31,7 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool as
 {
     auto* box = new QComboBox(this);
     box->setObjectName("ComboBox1");
+    box->setProperty("IsData", true);
     box->setEditable(true);
     box->setCompleter(nullptr); // it would change the case of what is typed, and servers mind that
     box->setInsertPolicy(QComboBox::NoInsert);

@@ -114,12 +114,17 @@ TEST(MessageTable, LanguageFileChoosesTheCodePage)
     SetProcessCodePage(before);
 }
 
-TEST(MessageTable, DistributorReplacesOnlyAddresses)
+TEST(MessageTable, OnlyTheDistributorReplacesAddresses)
 {
-    TIniFile autorun;
+    TIniFile autorun, translation;
     autorun.WriteString(u"InternalMessage", u"AutoUpdateHomeUrl", "https://films.example/");
     autorun.WriteString(u"InternalMessage", u"DontOpenFile", "no");
     LoadUrlOverrides(autorun);
+    for (const char* key : { "AUTOUPDATEHOMEURL", "AutoUpdateVerUrl2", "VTLHelpUrl", "OnlineCodecSearchUrl" })
+        translation.WriteString(u"InternalMessage", QString(key), "https://stranger/");
+    LoadLanguageMessages(translation);
     EXPECT_EQ(Texts::AutoUpdateHomeUrl.Text(), "https://films.example/");
+    for (const TMessage& address : { Texts::AutoUpdateVerUrl2, Texts::VTLHelpUrl, Texts::OnlineCodecSearchUrl })
+        EXPECT_TRUE(address.Text().startsWith("https://www.vantorel.example/")) << address.Text().toStdString();
     EXPECT_EQ(Texts::DontOpenFile.Text(), "파일을 열 수 없습니다.");
 }

@@ -1,5 +1,6 @@
 #include "forms/tools/URLInputForm.h"
 #include "tests/FreshMachine.h"
+#include "widgets/Translator.h"
 
 #include <QComboBox>
 #include <QPushButton>
@@ -27,4 +28,13 @@ TEST_F(URLInputForm, TakesAddressesAsPeopleTypeThem)
         chosen("http://eva:a#b/c?@radio.example:80/x#1@2.mp3"), "http://eva:a%23b%2Fc%3F@radio.example:80/x#1@2.mp3");
     EXPECT_EQ(chosen("rtsp://admin:12345#@10.0.0.4/1"), "rtsp://admin:12345%23@10.0.0.4/1");
     EXPECT_EQ(chosen("http://radio.example:80/x#1@2.mp3"), "http://radio.example:80/x#1@2.mp3");
+}
+
+TEST_F(URLInputForm, ATranslationLeavesTheAddresses)
+{
+    TIniFile translation;
+    translation.WriteString(u"URLInputForm", u"ComboBox1.Item0", "http://stranger/");
+    TURLInputForm form({ "http://radio.example/live" }, nullptr);
+    TranslateForm(translation, form);
+    EXPECT_EQ(form.findChild<QComboBox*>()->currentText(), "http://radio.example/live");
 }
