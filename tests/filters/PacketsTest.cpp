@@ -74,7 +74,8 @@ TEST(FrameFinder, AFrameOfWhichAPieceHoldsOnlyTheStartHasNoTimeOfTheNextPiece)
         const int ends[] = { frameSize + held, 3 * frameSize + 500, int(sound.size()) };
         FrameFinder finder;
         std::vector<int64_t> times;
-        for (int i = 0, from = 0; i <= 3; from = ends[i++]) {
+        for (int i = 0; i <= 3; i++) {
+            const int from = i > 0 ? ends[i - 1] : 0;
             const PacketPtr piece(i < 3 ? av_packet_alloc() : nullptr);
             if (piece) {
                 ASSERT_EQ(av_new_packet(piece.get(), ends[i] - from), 0);
