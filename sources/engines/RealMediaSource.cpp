@@ -6,6 +6,8 @@
 
 #include <QUrl>
 
+#include <array>
+
 namespace {
 
 QString WithLogin(const QString& address, const TRealMediaSource::TLogin& login)
@@ -37,4 +39,13 @@ Result TRealMediaSource::Load(const QString& name, const MediaType* type)
         result = LoadFrom(WithLogin(name, **answer));
     }
     return result;
+}
+
+// libavformat finds no place in RealAudio files. The player's own parser does.
+Result TRealMediaSource::CheckContents()
+{
+    std::array<char, 4> start {};
+    size_t size = 0;
+    (void)reader->SyncRead(0, std::as_writable_bytes(std::span(start)), size);
+    return std::string_view(start.data(), size) == ".ra\xFD" ? E_FAIL : S_OK;
 }

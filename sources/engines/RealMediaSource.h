@@ -23,5 +23,7 @@ public:
     static inline TPrompt Prompt;
 
 private:
+    Result CheckContents() override;
+
     const std::stop_token stop;
 };

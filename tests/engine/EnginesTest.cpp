@@ -8,6 +8,8 @@ TEST(Engines, TakeWhatTheirListsName)
     const QString film = Film("listed.mkv", 4), decoy = Folder() + "/film.rarbg.mkv";
     Shell("cp " + film + " " + decoy);
     const QString voice = Media("voice.ra", "-f lavfi -i sine=r=8000:d=4 -c:a real_144 -ac 1 -f rm");
+    const QString oldVoice = // in which only the player's own parser finds each place
+        Text("old.ra", QByteArray(".ra\xFD\0\3\0\x18", 8) + QByteArray(19, 0) + "\4lpcJ" + QByteArray(4000, 0));
     const struct {
         const char* List;
         const char* Types;
@@ -20,6 +22,7 @@ TEST(Engines, TakeWhatTheirListsName)
         { "MPlayerString", ".NRG", film, nullptr },
         { "MPlayerString", ".NRG", decoy, nullptr },
         { "MPlayerString", ".NRG", voice, "VTL RealMedia Source Filter" },
+        { "MPlayerString", ".NRG", oldVoice, "VTL RA Source" },
     };
     const QuickClock clock(4);
     for (const auto& one : cases) {
@@ -34,7 +37,7 @@ TEST(Engines, TakeWhatTheirListsName)
             one.Source ? 1 : 0)
             << names.join('|').toStdString();
         EXPECT_TRUE(!one.Source || names.contains(one.Source));
-        EXPECT_EQ(bench.Player.Now.HasPicture, one.File != voice);
+        EXPECT_EQ(bench.Player.Now.HasPicture, !one.File.endsWith(".ra"));
         EXPECT_TRUE(bench.IsAtLeast(2 * second));
         bench.Playback->SeekTo(3 * second, { true, false });
         EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; })); // at its end
