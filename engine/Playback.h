@@ -104,6 +104,7 @@ public:
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
     bool IsSound() const;       // music, also with a cover: its own modes hold
     bool IsStation() const;     // or a camera: it is sent now, and has no end
+    bool IsStill() const;       // a film of one picture
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();
@@ -129,7 +130,6 @@ private:
     void CheckOpening();
     void ShowWaiting(int percent);
     bool EndWaiting();
-    bool IsStill() const;
     void CheckStill();
     void ItemComplete();
     void RestAtStart();

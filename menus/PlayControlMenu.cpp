@@ -41,8 +41,10 @@ TMenuNode::TQuestion CanSeek(const TPlayer& player)
 TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TOption<int>& seconds, int sign)
 {
     const bool isBack = sign < 0;
-    // One that moves has a length.
-    const auto isPhoto = [&now = player.Now] { return now.Duration < second && IsPhoto(now.FileName); };
+    // One that moves has a length, and more than one picture.
+    const auto isPhoto = [&player] {
+        return (player.Now.Duration < second || player.Playback->IsStill()) && IsPhoto(player.Now.FileName);
+    };
     const auto seek = [&player, &seconds, isBack, isPhoto] {
         TPlayback& playback = *player.Playback;
         if (isPhoto()) // has no later place, and people leaf through photos with the arrows

@@ -177,6 +177,7 @@ static const TActions moving("PlayMoveMenu", [] {
         { "N511", Film, IsAt(75), exactly },
         { "N511", Idle, Plays("2.png"), OpensPhoto("png") },
         { "N511", Idle, Plays("2.png"), OpensPhoto("webp") }, // a film of one picture
+        { "N511", Idle, Plays("2.png"), OpensPhoto("avif") }, // for a second
         { "N42", Film, IsAt(40), exactly },
         { "N43", Film, IsAt(100), exactly },
         { "N44", Film, IsAt(10), exactly },
