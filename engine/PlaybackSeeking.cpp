@@ -122,8 +122,8 @@ void TPlayback::MoveToKeyFrame(TKeyFrame frame, bool isForward)
         const Time gap = frame == keyFrames.begin() ? 0 : target - *std::prev(frame);
         MoveTo(target - std::min(gap / 2, farthest), FilterGraph::SeekTo::NextKeyFrame);
     } else {
-        const Time gap = std::next(frame) == keyFrames.end() ? 0 : *std::next(frame) - target;
-        MoveTo(target + std::min(gap / 2, farthest), FilterGraph::SeekTo::KeyFrame);
+        const Time next = std::next(frame) == keyFrames.end() ? transport->Duration() : *std::next(frame);
+        MoveTo(target + std::clamp<Time>((next - target) / 2, 0, farthest), FilterGraph::SeekTo::KeyFrame);
     }
     lastSeekTarget = target;
 }

@@ -344,10 +344,12 @@ TEST(Playing, ASeekBackInAnAviFilmWithBFramesPassesNoKeyFrame)
     ASSERT_TRUE(bench.Plays(film));
     ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.HasKeyFrames; }));
     bench.Playback->PausePlayback();
-    bench.Playback->SeekTo(28 * second, { true, false });
-    bench.Playback->SeekTo(22 * second, { true, true });
-    EXPECT_TRUE(bench.Playback->Graph()->Settle());
-    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 20, 0.2);
+    for (const auto& [place, keyFrame] : { std::pair(22, 20), { 27, 25 } }) {
+        bench.Playback->SeekTo(28 * second, { true, false });
+        bench.Playback->SeekTo(place * second, { true, true });
+        EXPECT_TRUE(bench.Playback->Graph()->Settle());
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, keyFrame, 0.2);
+    }
 }
 
 TEST(Playing, AFastFilmThatIsPausedCanBeSoughtIn)
