@@ -18,7 +18,7 @@ public:
     QString FileName() const override { return fileName; }
     void Interrupt() override;
     PatientFile::Kind FileKind() const override { return file.GetKind(); }
-    void PassOverSpots() override { file.PassOverSpots(); }
+    void PassOverSpots(bool passes) override { file.PassOverSpots(passes); }
 
 private:
     class ReaderPin : public OutputPin, public IAsyncReader {

@@ -67,10 +67,10 @@ bool IsBeingWritten(IAsyncReader* reader)
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;
 }
 
-void PassOverSpots(IAsyncReader& reader)
+void PassOverSpots(IAsyncReader& reader, bool passes)
 {
     if (const auto file = RoleOf<IReadsFile>(&reader))
-        file->PassOverSpots();
+        file->PassOverSpots(passes);
 }
 
 static bool IsGone(IAsyncReader* reader) // with its disk
