@@ -12,13 +12,16 @@ need() {
         NR == FNR { if ($1 == "ii") there[$2]; next }
         /\?$/ || $1 in there || $3 in there { next }
         { print $1 }' - <(echo "$wanted"))
-    [ -z "$missing" ] || fit $missing
+    [ -n "$missing" ] || return 0
+    [ "$(id -u)" = 0 ] || root=(sudo)
+    # Without any lists, as in a new container, apt can't tell what it would remove.
+    apt-cache show $missing >/dev/null 2>&1 || "${root[@]}" apt-get -qq update >/dev/null 2>&1
+    echo "Looking for what can be installed beside your programs." >&2
+    fit $missing
     [ -n "$fitting" ] || return 0
 
-    if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root:$fitting" >&2; return 1; }
-        root=(sudo)
-    fi
+    [ "$(id -u)" = 0 ] || hash sudo 2>/dev/null ||
+        { echo "These packages are missing, and installing them needs root:$fitting" >&2; return 1; }
     echo "Installing:$fitting" >&2
     # A source of packages that can't be reached matters only if one of these is missing then.
     follow "Installing" "${root[@]}" env DEBIAN_FRONTEND=noninteractive retries=${hurry:+0} some="$(sed -n 's/ ?$//p' <<<"$wanted")" sh -c '
@@ -27,14 +30,14 @@ need() {
         for package in $some; do
             ! apt-cache show "$package" >/dev/null 2>&1 || set -- "$@" "$package"
         done
-        $apt -o APT::Status-Fd=1 install -y --no-remove --no-install-recommends "$@"' - $fitting ||
+        $apt -o APT::Status-Fd=1 install -y --no-remove --no-auto-remove --no-install-recommends "$@"' - $fitting ||
         { echo "Not all of these packages could be installed." >&2; return 1; }
 }
 
 # fit PACKAGE...: adds to "fitting" what can be installed without removing anything, and names the others.
 fit() {
     local rivals
-    rivals=$(apt-get -s install --no-install-recommends $fitting "$@" 2>/dev/null | sed -nE 's/^(Remv|Purg) ([^ ]+).*/\2/p')
+    rivals=$(apt-get -s install --no-auto-remove --no-install-recommends $fitting "$@" 2>/dev/null | sed -nE 's/^(Remv|Purg) ([^ ]+).*/\2/p')
     if [ -z "$rivals" ]; then
         fitting+=" $*"
     elif [ $# = 1 ]; then
@@ -50,20 +53,22 @@ sound_server() {
     local folder=$top/build/pulseaudio
     export PATH=$PATH:$folder LD_LIBRARY_PATH=${LD_LIBRARY_PATH:+$LD_LIBRARY_PATH:}$folder
     ! hash apt-get 2>/dev/null || pulseaudio --version >/dev/null 2>&1 ||
-        follow "Unpacking" sh -c 'mkdir -p "$0" && cd "$0" && apt-get download pulseaudio &&
+        follow "Unpacking" sh -c 'mkdir -p "$0/lists/partial" && cd "$0" && own="-oDir::State::Lists=$0/lists" &&
+            { apt-get download pulseaudio || { apt-get "$own" update && apt-get "$own" download pulseaudio; }; } &&
             dpkg --fsys-tarfile pulseaudio_*.deb | tar -x --wildcards --transform "s,.*/,," "*.so" ./usr/bin/pulseaudio &&
-            rm pulseaudio_*.deb' "$folder"
+            rm -r pulseaudio_*.deb lists' "$folder"
 }
 
 # build PRESET TARGET...: configures a new folder, or one that was moved, then builds. Quiet when there is nothing to do.
 # With "strict" set, warnings are errors in a new folder.
 build() {
-    local folder="$top/build/$1" source jobs
+    local folder="$top/build/$1" source jobs anew=
     source=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
     # A compiler takes up to 700 MB.
     jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
-    [ -f "$folder/build.ninja" ] && [ "$source" -ef "$top" ] ||
-        follow "Configuring" cmake --fresh -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
+    [ "${source:-$top}" -ef "$top" ] || anew=--fresh
+    [ -f "$folder/build.ninja" ] && [ -z "$anew" ] ||
+        follow "Configuring" cmake $anew -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
     follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
 }
 
