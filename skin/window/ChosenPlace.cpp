@@ -10,14 +10,6 @@
 
 static int Pixels(const QRect& place) { return place.isEmpty() ? 0 : place.width() * place.height(); }
 
-static int PercentIn(const QRect& place, const QList<QRect>& rooms)
-{
-    qint64 seen = 0;
-    for (const QRect& room : rooms)
-        seen += Pixels(room & place);
-    return int(seen * 100 / std::max(Pixels(place), 1));
-}
-
 // ---- what a person chose --------------------------------------------------------------------------
 
 void TChosenPlace::GlueTo(const QRect& main, Qt::Corner before)
@@ -45,11 +37,16 @@ QRect TChosenPlace::Home(const QRect& main, QSize size) const
 
 void TChosenPlace::Take(const QRect& whole, const TSurroundings& around)
 {
-    constexpr int leastToHold = 10; // per cent
     Place = whole.topLeft();
     There = whole.size();
-    InSight = PercentIn(whole, around.Rooms(true));
-    IsOnFilm = PercentIn(whole, around.Rooms(false)) < InSight;
+    IsOnFilm = around.PercentSeen(whole, false) < around.PercentSeen(whole, true);
+    LeaveInSight(whole, around);
+}
+
+void TChosenPlace::LeaveInSight(const QRect& whole, const TSurroundings& around)
+{
+    constexpr int leastToHold = 10; // per cent
+    InSight = around.PercentSeen(whole, true);
     if (InSight < leastToHold)
         InSight = 100;
 }
@@ -68,7 +65,7 @@ TChosenPlace TChosenPlace::Read(
         number >= Qt::TopLeftCorner && number <= Qt::BottomRightCorner)
         place.Corner = Qt::Corner(number);
     place.CornerPlace = corner.Corner();
-    place.InSight = key.ReadOptionInteger(prefix + "InSight", place.InSight);
+    place.InSight = key.ReadOptionInteger(prefix + "InSight", 0); // version 1.1 didn't store it
     place.Overlaps = key.ReadOptionBool(prefix + "Overlaps", place.Overlaps);
     place.IsOnFilm = key.ReadOptionBool(prefix + "OnFilm", place.IsOnFilm);
     return place;
@@ -101,6 +98,14 @@ QList<QRect> TSurroundings::Rooms(bool alsoOnFilm) const
             free += each.WorkArea;
     }
     return alsoOnFilm || free.isEmpty() ? all : free;
+}
+
+int TSurroundings::PercentSeen(const QRect& place, bool alsoOnFilm) const
+{
+    qint64 seen = 0;
+    for (const QRect& room : Rooms(alsoOnFilm))
+        seen += Pixels(room & place);
+    return int(seen * 100 / std::max(Pixels(place), 1));
 }
 
 static bool IsFree(const QRect& place, const std::vector<QRect>& taken)
@@ -159,7 +164,7 @@ static TArrangement Arranged(
                 continue;
             const TChosenPlace& chosen = windows[i].Chosen;
             const QRect home = chosen.Place ? chosen.Home(around.Main, windows[i].Size) : QRect();
-            const bool isSeen = PercentIn(home, around.Rooms(chosen.IsOnFilm)) >= chosen.InSight;
+            const bool isSeen = chosen.Place && around.PercentSeen(home, chosen.IsOnFilm) >= chosen.InSight;
             places[i] = {};
             isAtHome[i] = isSeen && (chosen.Overlaps || IsFree(home, places));
             const QRect place = isAtHome[i] ? home : PlaceAside(windows[i], around, places);

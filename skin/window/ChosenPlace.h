@@ -18,11 +18,12 @@ struct TChosenPlace {
     QSize There;                      // what it had there, also where the monitor's edge has cut it
     std::optional<Qt::Corner> Corner; // of the main window, to which it is glued
     QPoint CornerPlace;               // where that was
-    int InSight = 100;                // per cent; the rest was beyond the screen
+    int InSight = 100;                // per cent; the rest was beyond the screen. 0: not known yet
     bool Overlaps = true;             // the other one
     bool IsOnFilm = false;            // that filled the screen, though another one was free
 
-    void Take(const QRect& whole, const TSurroundings& around); // by a hand; the room there may be smaller
+    void Take(const QRect& whole, const TSurroundings& around);         // by a hand; the room there may be smaller
+    void LeaveInSight(const QRect& whole, const TSurroundings& around); // what can be seen of it there
     void GlueTo(const QRect& main, Qt::Corner before = Qt::BottomLeftCorner); // if it touches that
     QRect Home(const QRect& main, QSize size) const;                          // where it belongs now
 
@@ -42,6 +43,7 @@ struct TSurroundings {
     bool IsFullScreen = false; // then its monitor is no room for others, if another one is free
 
     QList<QRect> Rooms(bool alsoOnFilm) const;
+    int PercentSeen(const QRect& place, bool alsoOnFilm) const;
 };
 
 struct TSideWindowNow {
@@ -50,5 +52,5 @@ struct TSideWindowNow {
     int LeastHeight; // where there is no more room
 };
 
-// Of all of them, since none hides another. Where they can't all be at home, the first ones are.
+// Of all of them, since none hides another. Where they can't all be at home, the arrangement is taken that hides least.
 std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const TSurroundings& around);

@@ -21,11 +21,8 @@ std::optional<TModePosition> TModePositions::Read(TKind kind) const
     position.IsFullScreen = key.ReadBool(Name(kind, "ISFull"));
     const auto side = [&](const char* name) {
         TChosenPlace place = TChosenPlace::Read(key, Name(kind, name), TStoredPlace::usual, { 1, 1 });
-        if (!key.ValueExists(Name(kind, name) + "Corner")) { // version 1.1 stored only where it was
-            constexpr int perhapsInSight = 50;
-            place.InSight = perhapsInSight;
-            place.GlueTo(position.Place);
-        }
+        if (!key.ValueExists(Name(kind, name) + "Corner")) // version 1.1 stored only where it was
+            place.There = {};
         return place;
     };
     position.PlayList = side("PE");

@@ -39,6 +39,7 @@ TSidePlace::TSidePlace(
     sticky->Follow(mover);
     if (chosen.Corner)
         sticky->LastCorner = *chosen.Corner;
+    Complete();
     window.resize(OwnSize());
     window.installEventFilter(this);
     player.Window->installEventFilter(this);
@@ -91,6 +92,15 @@ QSize TSidePlace::OwnSize() const
         .expandedTo(window.minimumSize());
 }
 
+TSideWindowNow TSidePlace::Now() const
+{
+    TSideWindowNow now { chosen, OwnSize(), window.minimumHeight() };
+    if (const QRect home = chosen.Place ? chosen.Home(Around().Main, now.Size) : QRect();
+        !isLeftSo && IntoWorkArea(home) != home)
+        now.Chosen.InSight = 100;
+    return now;
+}
+
 QRect TSidePlace::PlaceNow() const
 {
     std::vector<TSideWindowNow> windows;
@@ -98,7 +108,7 @@ QRect TSidePlace::PlaceNow() const
     for (const TSidePlace* each : Neighbours()) {
         if (each == this)
             own = windows.size();
-        windows.push_back({ each->chosen, each->OwnSize(), each->window.minimumHeight() });
+        windows.push_back(each->Now());
     }
     return PlacesNow(windows, Around())[own];
 }
@@ -111,6 +121,13 @@ void TSidePlace::Stand()
         return;
     window.setGeometry(place);
     resting.start(answersWithin); // a window manager that wants it elsewhere is no hand
+}
+
+void TSidePlace::Open()
+{
+    isLeftSo = false;
+    isNew = true;
+    Stand();
 }
 
 // ---- hands ----------------------------------------------------------------------------------------
@@ -178,23 +195,41 @@ void TSidePlace::Rests()
     CorrectPlace(main);
     CorrectPlace(window);
     const QRect here = window.geometry(), film = Around().Main;
-    const bool isFirst = !chosen.Place && film == main.geometry() && IsGlued(here, film) && !here.intersects(film);
+    // Who opens it where there is room wants it there. What it only steps aside to is no choice.
+    const bool isFirst = std::exchange(isNew, false) && !chosen.Place && film == main.geometry() && IsGlued(here, film)
+        && !here.intersects(film);
     const auto last = std::exchange(moved, Nothing);
-    const bool wentAlong =
-        last == MainLetGo && chosen.Place && here.topLeft() == chosen.Home(film, OwnSize()).topLeft();
-    if (wentAlong && IntoWorkArea(here) != here) // nothing jumps out of a hand, but it needn't stay out of reach
-        return;
-    if (last == InHand || isFirst || wentAlong) // perhaps beyond the screen
+    if (last == InHand || isFirst)
         TakePlace(last == InHand);
+    for (TSidePlace* each : Neighbours()) {
+        if (last == MainLetGo)
+            each->GoAlong();
+        else if (last == InHand) // it may have made room
+            each->AroundChanges();
+    }
     if (last != Nothing)
         Stand();
 }
 
-void TSidePlace::TakePlace(bool withSize)
+// With the main window in a hand: perhaps a little beyond the screen, but not out of sight.
+void TSidePlace::GoAlong()
+{
+    constexpr int leastInSight = 50; // per cent
+    if (!chosen.Place || !chosen.Corner)
+        return;
+    CorrectPlace(window);
+    const TSurroundings around = Around();
+    const QRect here = window.geometry(), home = chosen.Home(around.Main, OwnSize());
+    isLeftSo = here.topLeft() == home.topLeft() && around.PercentSeen(here, true) >= leastInSight;
+    chosen.LeaveInSight(isLeftSo ? home : QRect(*chosen.Place, OwnSize()), around);
+    Store();
+}
+
+void TSidePlace::TakePlace(bool isByHand)
 {
     const TSurroundings around = Around();
     const QRect here = window.geometry();
-    const QSize given = withSize ? PlaceNow().size() : here.size(); // the skin may be larger, or the room small
+    const QSize given = isByHand ? PlaceNow().size() : here.size(); // the skin may be larger, or the room small
     if (here.width() != given.width())
         chosen.Size.setWidth(here.width());
     if (here.height() != given.height())
@@ -202,14 +237,28 @@ void TSidePlace::TakePlace(bool withSize)
     const auto overlaps = [&](const TSidePlace* each) {
         return each != this && each->window.geometry().intersects(here);
     };
-    chosen.Overlaps = std::ranges::any_of(Neighbours(), overlaps);
+    chosen.Overlaps = isByHand && std::ranges::any_of(Neighbours(), overlaps);
     chosen.Take({ here.topLeft(), OwnSize() }, around);
     chosen.Corner = sticky->HeldCorner();
     if (chosen.Corner) // perhaps by way of the other one
         chosen.CornerPlace = PointAt(around.Main, *chosen.Corner);
     else if (TStickyWindow::IsEnabled)
         chosen.GlueTo(around.Main, sticky->LastCorner);
+    isLeftSo = isByHand;
     Store();
+}
+
+// Version 1.1 stored only where it was.
+void TSidePlace::Complete()
+{
+    if (!chosen.Place || chosen.InSight > 0)
+        return;
+    const TSurroundings around = Around();
+    if (chosen.There.isEmpty()) {
+        chosen.There = OwnSize();
+        chosen.GlueTo(around.Main);
+    }
+    chosen.LeaveInSight({ *chosen.Place, OwnSize() }, around);
 }
 
 void TSidePlace::Store()
@@ -230,6 +279,7 @@ void TSidePlace::GoTo(const TChosenPlace& place)
 {
     if (place.Place) {
         chosen = place;
+        Complete();
         Store();
     }
     Stand();

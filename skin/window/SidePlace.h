@@ -18,6 +18,7 @@ public:
         QWidget& window, SizeMove& mover, TPlayer& player, const QString& prefix, QSize usual, const TSkinScale& scale);
     ~TSidePlace() override;
 
+    void Open();                           // the window is about to appear
     const TChosenPlace& Chosen();          // by a person, though it may have stepped aside
     void GoTo(const TChosenPlace& chosen); // in the mode that begins; without a place: as before
     void Stand();                          // where that leads now
@@ -27,11 +28,14 @@ private:
     void AroundChanges();
     void MainMoves(bool isSpontaneous);
     void Rests();
-    void TakePlace(bool withSize);
+    void GoAlong();
+    void TakePlace(bool isByHand);
+    void Complete();
     void Store();
     std::vector<TSidePlace*> Neighbours() const; // and itself
     TSurroundings Around() const;
     QSize OwnSize() const;
+    TSideWindowNow Now() const;
     QRect PlaceNow() const;
 
     QWidget& window;
@@ -42,6 +46,8 @@ private:
     const TSkinScale& scale;
     TStickyWindow* const sticky;
     TChosenPlace chosen;
+    bool isNew = false;    // opened, and hasn't rested yet
+    bool isLeftSo = false; // by a hand, since it was opened; else its title and its X are in reach
     QTimer resting;
     enum { Nothing, Surroundings, MainLetGo, MainInHand, InHand } moved = Nothing; // what has, since it last rested
 };

@@ -180,7 +180,7 @@ void TSideWindow::RestorePlace(QSize size)
 void TSideWindow::Appear()
 {
     if (place)
-        place->Stand();
+        place->Open();
     ShowWindow(*this, QApplication::activeWindow());
 }
 

@@ -170,7 +170,8 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
     {
         const auto window = Started();
         window->Player().Frame->SetPlace(place);
-        PutByHand(window->Player().Skin->PlayListWindow, place.bottomLeft() + QPoint(0, 1));
+        for (const int gap : { 50, 0 }) // it may stand there by itself, which is no choice
+            PutByHand(window->Player().Skin->PlayListWindow, place.bottomLeft() + QPoint(0, 1 + gap));
         ASSERT_TRUE(Until([&] { return area.ReadInteger("PLTopPos") == place.bottom() + 1; }));
         const auto grow = [&](int by) { window->Player().Frame->SetPlace(place.adjusted(0, 0, 0, by)); };
         grow(50);

@@ -17,6 +17,7 @@
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/ModePositions.h"
 #include "skin/window/MouseOptions.h"
 #include "skin/window/SideWindow.h"
 #include "skin/window/WindowOptions.h"
@@ -516,6 +517,83 @@ TEST_F(Window, WhatStoodBelowItOnALargerMonitorIsWhollyInSightHere)
     player.ControlBox->SetShown(true);
     const QWidget& box = *player.ControlBox->Form();
     EXPECT_TRUE(Until([&] { return monitor.contains(box.geometry()); }, 5000)) << box.y();
+}
+
+TEST_F(Window, AControlBoxThatFoundRoomGivesItBackToThePlaylist)
+{
+    player.Frame->SetPlace({ {}, QSize(form.screen()->availableSize().width(), 300) });
+    player.PlayListSide->SetShown(true);
+    const QRect below(0, 300, 500, 450);
+    PutByHand(player.Skin->PlayListWindow, below);
+    ASSERT_TRUE(Until([&] { return Settings.OpenArea().ReadInteger("PLWidthLen") == below.width(); }, 5000));
+    player.ControlBox->SetShown(true);
+    const QWidget &list = *player.Skin->PlayListWindow, &box = *player.ControlBox->Form();
+    EXPECT_TRUE(box.geometry().intersects(form.geometry()));
+    player.PlayListSide->SetShown(false);
+    EXPECT_TRUE(Until([&] { return box.geometry().intersects(below); }, 5000)) << box.y();
+    EXPECT_FALSE(Until([&] { return Settings.OpenArea().ValueExists("CBTopPos"); }, 1500)) << "no choice";
+    player.PlayListSide->SetShown(true);
+    EXPECT_TRUE(Until([&] { return !box.geometry().intersects(below); }, 5000)) << box.y();
+    EXPECT_EQ(list.geometry(), below);
+}
+
+TEST_F(Window, ThePlaylistGoesBeyondTheScreenWithADraggedFilmUntilItCanHardlyBeSeen)
+{
+    const QRect monitor = form.screen()->availableGeometry();
+    player.Frame->SetPlace({ 100, monitor.bottom() - 660, 460, 200 });
+    player.PlayListSide->SetShown(true);
+    const QWidget& list = *player.Skin->PlayListWindow;
+    const auto isBelow = [&] { return list.pos() == form.geometry().bottomLeft() + QPoint(0, 1); };
+    ASSERT_TRUE(Until(isBelow, 5000)) << list.y();
+    const struct {
+        int By;
+        bool IsBelow;
+    } cases[] = { { 100, true }, { 200, false }, { -300, true } };
+    for (const auto& each : cases) {
+        Until([] { return false; }, 1000); // it rests
+        Drag(form.geometry().center(), { 0, each.By });
+        Until([] { return false; }, 1500);
+        EXPECT_EQ(isBelow(), each.IsBelow) << list.y();
+        EXPECT_TRUE(monitor.contains(list.geometry())) << list.y(); // if need be, less high
+    }
+}
+
+TEST_F(Window, APlaylistLeftBeyondTheScreenIsInReachWhenItIsOpenedAnew)
+{
+    player.PlayListSide->SetShown(true);
+    const QWidget& list = *player.Skin->PlayListWindow;
+    const QRect monitor = form.screen()->availableGeometry();
+    const QPoint outside(monitor.right() - 200, 20);
+    PutByHand(player.Skin->PlayListWindow, outside);
+    EXPECT_FALSE(Until([&] { return list.pos() != outside; }, 1500));
+    player.PlayListSide->SetShown(false);
+    player.PlayListSide->SetShown(true);
+    EXPECT_TRUE(monitor.contains(list.geometry()));
+    EXPECT_FALSE(Until([&] { return !monitor.contains(list.geometry()); }, 1500));
+}
+
+// Which stored only where they were.
+TEST_F(Window, WhatVersion11LeftLowOrPartlyBeyondTheScreenStandsThereAgain)
+{
+    const TSettingsKey area = Settings.OpenArea(), places = Settings.OpenIdentity();
+    const QPoint low(300, form.screen()->availableGeometry().bottom() - 250);
+    TStoredPlace(area, "PL", TStoredPlace::ofTheSkin).StoreCorner(low);
+    area.WriteBool("PLOverlaps", false);
+    player.PlayListSide->SetShown(true);
+    EXPECT_FALSE(Until([&] { return player.Skin->PlayListWindow->pos() != low; }, 1500));
+
+    player.ControlBox->SetShown(true);
+    auto& box = *player.ControlBox->Form();
+    const QRect film({ 100, box.height() + 20 }, form.size());
+    const QPoint above = film.topLeft() - QPoint(0, box.height());
+    player.Frame->SetPlace(film);
+    TStoredPlace(places, "Video").StoreCorner(film.topLeft());
+    TStoredPlace(places, "Video").StoreSize(film.size());
+    TStoredPlace(places, "VideoCB").StoreCorner(above);
+    box.Place()->GoTo(TModePositions(places).Read(TModePositions::Picture)->ControlBox);
+    EXPECT_EQ(box.pos(), above);
+    player.Frame->SetPlace(film.translated(0, 60));
+    EXPECT_TRUE(Until([&] { return box.pos() == above + QPoint(0, 60); }, 5000)) << box.y();
 }
 
 TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
