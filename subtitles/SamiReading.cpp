@@ -256,7 +256,9 @@ void TSamiReader::ReadParagraph(const THTMLToken& tag)
 
 void TSamiReader::SelectClass(const QString& name)
 {
-    if (name.isEmpty()) // a nameless class would take the name of the next one that is looked for, and its lines
+    // A nameless class takes the name of the next one that is looked for. So only the first of all may be one.
+    const auto hasLines = [](const TCaptionClassList& list) { return !list.Lines.empty(); };
+    if (name.isEmpty() && (classNamed || std::ranges::any_of(document.Classes, hasLines)))
         return;
     constexpr int mostClasses = 200; // far more than a film has languages; each line is looked up among them
     const int known = document.FindClass(name);

@@ -180,3 +180,11 @@ TEST(Sami, DrawsRunsInTheirColors)
     EXPECT_LT(lastBlue, firstRed);
     EXPECT_LT(firstRed, 200);
 }
+
+TEST(Sami, WhatComesBeforeTheFirstNamedClassIsInThatOne)
+{
+    const TDocument document("<SAMI>\n<STYLE>\n.KRCC { Name: Korean; }\n.ENCC { Name: English; }\n</STYLE>\n"
+                             "<SYNC Start=1000><P Class=>a\n<SYNC Start=2000><P Class=KRCC>b");
+    EXPECT_EQ(document.Names(), "KRCC");
+    EXPECT_EQ(document.Lines(), "1000 a|2000 b");
+}
