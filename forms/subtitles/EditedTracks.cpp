@@ -52,7 +52,7 @@ bool CanBeSaved(const TSubtitleTrack& track) { return track.Kind != TSubtitleTra
 
 } // namespace
 
-// A draft of version 1.1.0 doesn't say which captions its lines are from. Most begin where they did.
+// A draft of version 1.1.0 doesn't say which captions its lines are from. Most begin where they did, or say the same.
 static void FindCaptions(TSubtitleTrack& draft)
 {
     std::recursive_mutex own;
@@ -61,18 +61,27 @@ static void FindCaptions(TSubtitleTrack& draft)
         draft.FileClass = draft.Classes[0].Name;
     ReadAs(draft, draft.Source, file);
     draft.FileClass.clear();
-    QMultiHash<std::pair<QString, int>, int> captions; // the latest comes first
-    for (const TCaptionClassList& list : file.Classes) {
-        for (size_t i = list.Lines.size(); i-- > 0;)
-            captions.insert({ list.Name, list.Lines[i].Start }, list.Lines[i].Caption);
-    }
-    for (TCaptionClassList& list : draft.Classes) {
-        for (TCaptionLine& line : list.Lines) {
-            line.Caption = captions.take({ list.Name, line.Start });
-            if (line.Caption == 0) // of two that begin at once, the draft has one 1 ms later
-                line.Caption = captions.take({ list.Name, line.Start - 1 });
+    const auto find = [&](const auto& inFile, const auto& inDraft) {
+        QMultiHash<std::pair<QString, QString>, int*> captions; // the latest comes first
+        for (TCaptionClassList& list : file.Classes) {
+            for (size_t i = list.Lines.size(); i-- > 0;) {
+                if (list.Lines[i].Caption != 0)
+                    captions.insert({ list.Name, inFile(list.Lines[i]) }, &list.Lines[i].Caption);
+            }
         }
-    }
+        for (TCaptionClassList& list : draft.Classes) {
+            for (TCaptionLine& line : list.Lines) {
+                if (int* found = line.Caption == 0 ? captions.take({ list.Name, inDraft(line) }) : nullptr)
+                    line.Caption = std::exchange(*found, 0);
+            }
+        }
+    };
+    const auto start = [](const TCaptionLine& line) { return QString::number(line.Start); };
+    const auto words = [](const TCaptionLine& line) { return line.Text; };
+    find(start, start);
+    // Of two that begin at once, the draft has one 1 ms later.
+    find(start, [](const TCaptionLine& line) { return QString::number(line.Start - 1); });
+    find(words, words);
 }
 
 struct TEditedTracks::TKeeper {

@@ -168,8 +168,11 @@ TEST_F(EditedTracks, OfVersion110KeepWhatElseTheirFileSays)
         ASSERT_TRUE(bench.Plays(film) && says("old"));
         bench.Subtitles->Change([](TSubtitleSet& set) {
             const auto& lines = set.Current().Classes[0].Lines;
-            const int line = int(std::ranges::find(lines, "old", &TCaptionLine::Text) - lines.begin());
-            SetLineMarkup(set.Current(), { 0, line }, "new", true);
+            const auto place = [&](const char* text) {
+                return TLinePlace { 0, int(std::ranges::find(lines, text, &TCaptionLine::Text) - lines.begin()) };
+            };
+            SetLineMarkup(set.Current(), place("old"), "new", true);
+            MoveLine(set.Current(), place("b"), 6500);
         });
         bench.Opening->CloseMedia();
         ASSERT_TRUE(TOpening::AllGone(60 * second));
@@ -180,7 +183,11 @@ TEST_F(EditedTracks, OfVersion110KeepWhatElseTheirFileSays)
         ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
         TTrackSaving(bench.Player).IntoItsFile();
         EXPECT_TRUE(bench.Until([&] { return !bench.Subtitles->GetSubtitleTrack()->IsChanged(); }));
-        EXPECT_EQ(ReadFile(file).value_or("").toStdString(), QByteArray(text).replace("old", "new").toStdString());
+        QByteArray saved = text;
+        for (const auto& [from, to] : { std::pair("old", "new"), { "06,0", "06,5" }, { "07,0", "07,5" },
+                 { "06.0", "06.5" }, { "07.0", "07.5" }, { "=60", "=65" } })
+            saved.replace(from, to);
+        EXPECT_EQ(ReadFile(file).value_or("").toStdString(), saved.toStdString());
     }
 }
 
