@@ -142,12 +142,12 @@ void HideForGood(QWidget& window)
         QThread::msleep(1);
 }
 
-// It minimises no tools, and shows them again once their owner is hidden. Those of another, minimised one stay away;
-// only a question would fetch it.
+// It minimises no tools, and shows them again once their owner is hidden. Those of another, minimised one stay away.
+// But a tool would take its question along, which blocks the film and wouldn't come back.
 void KeepToolsAway(const QWidget& owner)
 {
     Display* display = IsGnome() ? ServerConnection() : nullptr;
-    if (!display)
+    if (!display || QGuiApplication::modalWindow())
         return;
     static const WId minimised = [display] {
         const WId window = XCreateSimpleWindow(display, DefaultRootWindow(display), 0, 0, 1, 1, 0, 0, 0);
@@ -157,7 +157,7 @@ void KeepToolsAway(const QWidget& owner)
         return window;
     }();
     for (const QWindow* tool : QGuiApplication::topLevelWindows()) {
-        if (tool->isVisible() && tool->transientParent() == owner.windowHandle() && tool->modality() == Qt::NonModal)
+        if (tool->isVisible() && tool->transientParent() == owner.windowHandle())
             XSetTransientForHint(display, tool->winId(), minimised);
     }
     XFlush(display);
