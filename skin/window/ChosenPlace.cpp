@@ -186,7 +186,8 @@ std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const T
     std::vector<size_t> order(windows.size());
     std::iota(order.begin(), order.end(), 0);
     TArrangement best = Arranged(windows, around, order);
-    while (std::ranges::next_permutation(order).found) {
+    const auto isChosen = [](const TSideWindowNow& each) { return each.Chosen.Place.has_value(); };
+    while (std::ranges::any_of(windows, isChosen) && std::ranges::next_permutation(order).found) {
         if (TArrangement other = Arranged(windows, around, order); other.Cost < best.Cost)
             best = std::move(other);
     }

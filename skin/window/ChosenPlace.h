@@ -52,5 +52,6 @@ struct TSideWindowNow {
     int LeastHeight; // where there is no more room
 };
 
-// Of all of them, since none hides another. Where they can't all be at home, the arrangement is taken that hides least.
+// Of all of them, since none hides another. Where they can't all be at home, the arrangement is taken that hides least,
+// and the first one's where nobody has placed any.
 std::vector<QRect> PlacesNow(const std::vector<TSideWindowNow>& windows, const TSurroundings& around);

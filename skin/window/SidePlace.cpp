@@ -95,6 +95,13 @@ QSize TSidePlace::OwnSize() const
 TSideWindowNow TSidePlace::Now() const
 {
     TSideWindowNow now { chosen, OwnSize(), window.minimumHeight() };
+    if (const QWidget& main = *player.Window;
+        !chosen.Place && window.isVisible() && (main.isMaximized() || main.isFullScreen())) {
+        now.Chosen.Place = window.pos(); // over a film that fills the screen it stays where it is, if there is room
+        now.Chosen.InSight = 100;
+        now.Chosen.Overlaps = false;
+        return now;
+    }
     if (const QRect home = chosen.Place ? chosen.Home(Around().Main, now.Size) : QRect();
         !isLeftSo && IntoWorkArea(home) != home)
         now.Chosen.InSight = 100;
@@ -134,7 +141,8 @@ void TSidePlace::Open()
 
 void TSidePlace::AroundChanges()
 {
-    moved = Surroundings;
+    if (moved != InHand) // that is yet to be stored
+        moved = Surroundings;
     resting.start(restsAfter);
 }
 
@@ -204,7 +212,7 @@ void TSidePlace::Rests()
     for (TSidePlace* each : Neighbours()) {
         if (last == MainLetGo)
             each->GoAlong();
-        else if (last == InHand) // it may have made room
+        else if (last == InHand && each != this) // it may have made room
             each->AroundChanges();
     }
     if (last != Nothing)

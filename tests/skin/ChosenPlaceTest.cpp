@@ -84,6 +84,11 @@ TEST(ChosenPlace, IsNotTakenByTheOtherOne)
     EXPECT_FALSE(full[1].intersects(full[0]));
     EXPECT_EQ(PlacesNow({ list, unplaced }, Film(film))[1], QRect({ 100, 300 }, boxSize));
 
+    // Room for one, and nobody has placed them yet.
+    const QRect high(160, 31, 640, 520);
+    const TSideWindowNow newList { {}, listSize, 200 };
+    EXPECT_EQ(PlacesNow({ newList, unplaced }, Film(high))[0], PlacesNow({ newList }, Film(high))[0]);
+
     TSideWindowNow larger = list, box = LeftAt({ 740, 500 }, boxSize, Film(film)); // below the list
     larger.Size *= 1.25;
     for (const bool isLeftSo : { false, true }) {
