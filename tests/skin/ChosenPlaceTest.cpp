@@ -85,9 +85,9 @@ TEST(ChosenPlace, IsNotTakenByTheOtherOne)
     EXPECT_EQ(PlacesNow({ list, unplaced }, Film(film))[1], QRect({ 100, 300 }, boxSize));
 
     // Room for one, and nobody has placed them yet.
-    const QRect high(160, 31, 640, 520);
-    const TSideWindowNow newList { {}, listSize, 200 };
-    EXPECT_EQ(PlacesNow({ newList, unplaced }, Film(high))[0], PlacesNow({ newList }, Film(high))[0]);
+    const TSurroundings low = Film({ 160, 31, 640, 448 }, { { { 0, 0, 1280, 720 }, { 0, 0, 1280, 690 } } });
+    const TSideWindowNow high { {}, { 360, 453 }, 200 };
+    EXPECT_EQ(PlacesNow({ high, unplaced }, low)[0], QRect({ 800, 31 }, high.Size));
 
     TSideWindowNow larger = list, box = LeftAt({ 740, 500 }, boxSize, Film(film)); // below the list
     larger.Size *= 1.25;
