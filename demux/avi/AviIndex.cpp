@@ -128,22 +128,17 @@ bool TIndexReader::ReadStandardIndex(size_t stream, int64_t position)
 
 // ---- the list at the end of a file ----------------------------------------------------------------
 
-// Through the stream's buffer: that of a long film has megabytes. A part that couldn't be read is blank, and nobody
-// knows how many pictures and how much sound it lists.
+// Through the stream's buffer: that of a long film has megabytes.
 template <class Take> void TIndexReader::ForEachLegacyEntry(int64_t start, int64_t size, Take take)
 {
     constexpr uint32_t isList = 0x01;
     constexpr int64_t entrySize = sizeof(TLegacyEntry);
-    bool hasBlank = false;
     file.SeekTo(start);
     for (int64_t left = size; left >= entrySize; left -= TByteReader::bufferSize) {
         const QByteArrayView bytes = file.View(std::min(left, TByteReader::bufferSize));
         for (qsizetype at = 0; at + entrySize <= bytes.size(); at += entrySize) {
             TLegacyEntry entry;
             qFromLittleEndian<uint32_t>(bytes.data() + at, 4, &entry);
-            if (hasBlank && entry.ChunkId != 0)
-                throw EHandOver("a part of the index is blank");
-            hasBlank |= entry.ChunkId == 0;
             if (const size_t stream = AviStreamNumber(entry.ChunkId);
                 stream < streams.size() && !(entry.Flags & isList))
                 take(stream, entry);

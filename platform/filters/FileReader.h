@@ -18,7 +18,7 @@ public:
     QString FileName() const override { return fileName; }
     void Interrupt() override;
     PatientFile::Kind FileKind() const override { return file.GetKind(); }
-    void PassOverSpots(bool passes) override { file.PassOverSpots(passes); }
+    void PassOverSpots() override { file.PassOverSpots(); }
 
 private:
     class ReaderPin : public OutputPin, public IAsyncReader {

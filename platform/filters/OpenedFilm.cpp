@@ -9,7 +9,6 @@
 #include <QtEndian>
 
 #include <algorithm>
-#include <array>
 #include <thread>
 
 extern "C" {
@@ -23,16 +22,6 @@ constexpr std::chrono::milliseconds rest { 50 }; // of another program that writ
 
 constexpr int readSize = 64 * 1024;
 constexpr int smallRead = 4 * 1024; // of what is still arriving: nobody waits for more than is needed
-
-// Its index counts the pictures. What is passed over there would put off all that comes after it.
-bool IsAvi(IAsyncReader& reader)
-{
-    std::array<char, 11> start {};
-    size_t size = 0;
-    (void)reader.SyncRead(0, std::as_writable_bytes(std::span(start)), size);
-    const std::string_view head(start.data(), size);
-    return head.starts_with("RIFF") && head.ends_with("AVI");
-}
 
 // In MP4 files they are a track of text, and would play as subtitles. libavformat knows them only where it can look
 // around.
@@ -97,7 +86,7 @@ int OpenedFilm::OpenBytes(const QString& name)
 {
     const auto pin = std::dynamic_pointer_cast<Pin>(Reader);
     AreAtHand = !pin || !Query<IAMOpenProgress>(&pin->filter);
-    PassOverSpots(*Reader, !Reader->CanSeek() || !IsAvi(*Reader));
+    PassOverSpots(*Reader);
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, Read, nullptr, Seek);
     bytes->seekable = Reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
     int64_t arrived = 0;
@@ -110,7 +99,6 @@ int OpenedFilm::OpenBytes(const QString& name)
     // The name helps where the bytes alone leave two formats open.
     int error = avformat_open_input(&Context, NativeName(name).constData(), nullptr, &options);
     av_dict_free(&options);
-    PassOverSpots(*Reader);
     if (error < 0)
         return error;
     StreamsAtStart = Context->nb_streams;

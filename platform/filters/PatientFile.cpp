@@ -426,10 +426,10 @@ Result PatientFile::Read(int64_t position, std::span<std::byte> to, size_t& actu
     return S_OK;
 }
 
-void PatientFile::PassOverSpots(bool passes)
+void PatientFile::PassOverSpots()
 {
     std::lock_guard hold(shared->lock);
-    shared->passesOver = passes;
+    shared->passesOver = true;
 }
 
 int64_t PatientFile::Size() const

@@ -22,7 +22,7 @@ public:
 
     // From now on a spot that can't be read, as on a scratched disc, is full of zeros where something follows it. For who
     // plays the file; who copies it wants to know.
-    void PassOverSpots(bool passes = true);
+    void PassOverSpots();
 
     int64_t Size() const; // at the last look; -1: a pipe. Never waits.
     bool CanSeek() const;
@@ -48,5 +48,5 @@ class IReadsFile {
 public:
     virtual ~IReadsFile() = default;
     virtual PatientFile::Kind FileKind() const = 0;
-    virtual void PassOverSpots(bool passes) = 0;
+    virtual void PassOverSpots() = 0;
 };

@@ -67,10 +67,10 @@ bool IsBeingWritten(IAsyncReader* reader)
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;
 }
 
-void PassOverSpots(IAsyncReader& reader, bool passes)
+void PassOverSpots(IAsyncReader& reader)
 {
     if (const auto file = RoleOf<IReadsFile>(&reader))
-        file->PassOverSpots(passes);
+        file->PassOverSpots();
 }
 
 static bool IsGone(IAsyncReader* reader) // with its disk

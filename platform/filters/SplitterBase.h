@@ -16,7 +16,7 @@ int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; with
 int64_t ReadyAhead(IAsyncReader& reader);  // bytes without a gap behind what was read last; INT64_MAX: all are at hand
 bool IsArriving(IAsyncReader& reader);     // still, from a server
 bool IsBeingWritten(IAsyncReader* reader); // by another program
-void PassOverSpots(IAsyncReader& reader, bool passes = true); // that can't be read, as IReadsFile has it
+void PassOverSpots(IAsyncReader& reader);  // that can't be read, as IReadsFile has it
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,

@@ -136,7 +136,7 @@ void TAsyncFileReader::Interrupt()
 
 PatientFile::Kind TAsyncFileReader::FileKind() const { return file->GetKind(); }
 
-void TAsyncFileReader::PassOverSpots(bool passes) { file->PassOverSpots(passes); }
+void TAsyncFileReader::PassOverSpots() { file->PassOverSpots(); }
 
 TIStreamReader::TIStreamReader(std::unique_ptr<QIODevice> stream, const QString& fileName)
     : fileName(fileName)

@@ -22,7 +22,7 @@ public:
     QString FileName() const override { return fileName; }
     void Interrupt() override;
     PatientFile::Kind FileKind() const override;
-    void PassOverSpots(bool passes) override;
+    void PassOverSpots() override;
 
 protected:
     void Take(std::unique_ptr<QIODevice> source, const MediaType* type);

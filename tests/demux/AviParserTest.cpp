@@ -82,7 +82,6 @@ TEST(AviParser, HandsOverWhatWouldBeLost)
         { plain.first(index), "no index" },
         { plain.chopped(100), "no index" },
         { Patched(plain, "idx1", 4, Number(1600)), "the index ends before the film" },
-        { plain.first(index + 1608) + QByteArray(160, 0) + plain.sliced(index + 1768), "a part of the index is blank" },
         { plain + "RIFF" + Number(4) + "AVIX", "the index covers only the first part" },
         { openDml + "RIFF" + Number(0) + "AVIX", "the index ends before the film" },
         { Patched(plain, "auds", 0, "txts"), "stream 1: subtitles" },

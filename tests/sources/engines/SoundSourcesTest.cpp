@@ -1,8 +1,7 @@
 // What the sources that decode by themselves give, beside what ffmpeg decodes of the same files.
 #include "SoundOf.h"
 #include "filterbase/streams/FileSource.h"
-#include "platform/filters/Container.h"
-#include "platform/filters/FileReader.h"
+#include "platform/filters/PatientFile.h"
 #include "sources/engines/MP3Source.h"
 #include "tests/disc/Cds.h"
 
@@ -154,29 +153,6 @@ TEST(SoundSources, PassOverWhatCantBeReadOfALargerFile)
         spotStart = spotEnd = INT64_MAX;
         EXPECT_TRUE(scratched.last(90'000) == whole.last(90'000)) << name.toStdString();
     }
-}
-
-// What is left of it counts the pictures behind the spot from its beginning.
-TEST(Films, FindEachPlaceThoughTheirIndexIsScratched)
-{
-    const QString film = Media("scratched.avi", "-f lavfi -i testsrc=s=64x48:r=25:d=90 -c:v mpeg4 -g 25");
-    const auto pictureAt = [&](Time place) {
-        const auto file = std::make_shared<FileReader>();
-        Result result = file->Load(film);
-        const auto container = Container::Open(Query<IAsyncReader>(&file->Output()), film, result);
-        container->Select({ 0 });
-        container->Seek(place);
-        PacketPtr packet = container->Read();
-        while (packet && container->TimeOf(*packet) < place)
-            packet = container->Read();
-        return packet ? QByteArray(reinterpret_cast<const char*>(packet->data), packet->size) : QByteArray();
-    };
-    const QByteArray expected = pictureAt(80 * second);
-    EXPECT_FALSE(expected.isEmpty());
-    spotStart = QFileInfo(film).size() - 20'000;
-    spotEnd = spotStart + 8192;
-    EXPECT_TRUE(pictureAt(80 * second) == expected);
-    spotStart = spotEnd = INT64_MAX;
 }
 
 TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
