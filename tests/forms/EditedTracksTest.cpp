@@ -28,13 +28,19 @@ QPushButton* ButtonOfQuestion(const QString& caption)
     return nullptr;
 }
 
-// As version 1.1.0 wrote it.
-void TakeCaptionsFromDraft()
+// The player ends and starts anew, with the draft as version 1.1.0 wrote it.
+void ComeBackFromVersion110(Bench& bench, std::optional<TEditedTracks>& edited, const QString& film)
 {
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
     const QDir drafts(UserFolder() + "EditedSubtitles");
     const QString draft = drafts.filePath(drafts.entryList(QDir::Files).value(0)), lines = ReadFile(draft).value_or("");
     ASSERT_TRUE(lines.contains(" Caption="));
     ASSERT_TRUE(WriteFile(draft, QString(lines).remove(QRegularExpression(" Caption=\\d+")).toUtf8()));
+    edited.emplace(bench.Player);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
 }
 
 // With a film whose subtitles say "old".
@@ -136,13 +142,8 @@ TEST_F(EditedTracks, CountPicturesAsBeforeWhenTheyComeBack)
     bench.Subtitles->LoadSubtitleFile(file);
     ASSERT_TRUE(bench.Until([&] { return says("old"); }));
     bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "<i>new</i>", true); });
-    bench.Opening->CloseMedia();
-    ASSERT_TRUE(TOpening::AllGone(60 * second));
-    edited.reset();
-    TakeCaptionsFromDraft();
-    edited.emplace(bench.Player);
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
+    ASSERT_NO_FATAL_FAILURE(ComeBackFromVersion110(bench, edited, film));
+    ASSERT_TRUE(bench.Until([&] { return says("new"); }));
     TTrackSaving(bench.Player).IntoItsFile();
     EXPECT_TRUE(bench.Until([&] { return ReadFile(file) == QByteArray(text).replace("old", "new"); }));
 }
@@ -174,13 +175,8 @@ TEST_F(EditedTracks, OfVersion110KeepWhatElseTheirFileSays)
             SetLineMarkup(set.Current(), place("old"), "new", true);
             MoveLine(set.Current(), place("b"), 6500);
         });
-        bench.Opening->CloseMedia();
-        ASSERT_TRUE(TOpening::AllGone(60 * second));
-        edited.reset();
-        TakeCaptionsFromDraft();
-        edited.emplace(bench.Player);
-        bench.Opening->PlayEntry(film);
-        ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return says("new"); }));
+        ASSERT_NO_FATAL_FAILURE(ComeBackFromVersion110(bench, edited, film));
+        ASSERT_TRUE(bench.Until([&] { return says("new"); }));
         TTrackSaving(bench.Player).IntoItsFile();
         EXPECT_TRUE(bench.Until([&] { return !bench.Subtitles->GetSubtitleTrack()->IsChanged(); }));
         QByteArray saved = text;
