@@ -100,7 +100,9 @@ private:
             const bool isOver = !stop.stop_requested() && sound.HasEnded();
             if (isOver && Duration > 0)
                 TakeEnd();
-            if (isOver || stop.stop_requested() || sound.IsClosed() || (left && *left <= 0ns)) {
+            if (stop.stop_requested()) // it begins anew, and the pictures may do so first
+                return S_FALSE;
+            if (isOver || sound.IsClosed() || (left && *left <= 0ns)) {
                 source.playing->Pictures.SetEnded(true);
                 return S_FALSE;
             }
