@@ -214,9 +214,8 @@ TEST(Playing, ASlowMachineGoesOnAtTheKeyFrameThatIsDue)
     ASSERT_EQ(film.graph.ConnectDirect(*above, slow->Input(), &type), S_OK);
     ASSERT_EQ(film.graph.ConnectDirect(slow->Output(), film.pictures->Input()), S_OK);
     const QuickClock clock(5);
-    const Time from = MachineTime();
     ASSERT_TRUE(film.PlayToEnd());
-    EXPECT_LT(MachineTime() - from, 12 * second); // all pictures would take 22
+    EXPECT_LT(film.pictures->Notes().size(), 100); // of 150
     for (const auto& note : film.pictures->Notes())
         EXPECT_NEAR(note.brightness, BrightnessAt(note.start.value_or(0)), 2);
 }
