@@ -66,9 +66,9 @@ build() {
     source=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
     # A compiler takes up to 700 MB.
     jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
-    [ "${source:-$top}" -ef "$top" ] || anew=--fresh
-    [ -f "$folder/build.ninja" ] && [ -z "$anew" ] ||
-        follow "Configuring" cmake $anew -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
+    # The old rules would outlast a new start that is interrupted or fails.
+    [ "${source:-$top}" -ef "$top" ] || { anew=--fresh && rm -f "$folder/build.ninja"; }
+    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake $anew -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
     follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
 }
 
