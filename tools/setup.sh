@@ -53,7 +53,7 @@ sound_server() {
     local folder=$top/build/pulseaudio
     export PATH=$PATH:$folder LD_LIBRARY_PATH=${LD_LIBRARY_PATH:+$LD_LIBRARY_PATH:}$folder
     ! hash apt-get 2>/dev/null || pulseaudio --version >/dev/null 2>&1 ||
-        follow "Unpacking" sh -c 'mkdir -p "$0/lists/partial" && cd "$0" && own="-oDir::State::Lists=$0/lists" &&
+        follow "Unpacking" sh -c 'rm -rf "$0" && mkdir -p "$0/lists/partial" && cd "$0" && own="-oDir::State::Lists=$0/lists" &&
             { apt-get download pulseaudio || { apt-get "$own" update && apt-get "$own" download pulseaudio; }; } &&
             dpkg --fsys-tarfile pulseaudio_*.deb | tar -x --wildcards --transform "s,.*/,," "*.so" ./usr/bin/pulseaudio &&
             rm -r pulseaudio_*.deb lists' "$folder"
