@@ -283,7 +283,9 @@ private:
         const TFileCaption* old = line.Captions.size() == 1 ? &places.Captions[line.Captions[0]] : nullptr;
         const QStringView oldWords = old ? PartOf(raw, old->Text) : QStringView();
         const QString clock = TimeLikeOthers(line.Start);
-        const QString& classInFile = (old ? *old : places.Captions[0]).Class;
+        const auto isRead = [this](const TFileCaption& caption) { return was.contains(caption.Number); };
+        const auto like = std::ranges::find_if(places.Captions, isRead); // others may be of a language without words
+        const QString& classInFile = (old ? *old : like != places.Captions.end() ? *like : places.Captions[0]).Class;
         const bool isOnlyClass = lists.size() == 1 && source.GetClassCount() == 1; // the file's name may have named it
         const auto written = old && line.Is->SaysTheSameAs(*line.Was) ? std::optional(oldWords.toString())
             : line.Is->IsBlank()                                      ? std::optional(QString(format.Blank))

@@ -590,6 +590,15 @@ TEST(Patching, NewLinesAndPausesAreInTheLanguageOfTheOthers)
     EXPECT_FALSE(saved.contains("KO"));
 }
 
+TEST(Patching, ALanguageWithoutWordsGetsNoNewLines)
+{
+    const QByteArray file = "<SAMI>\n<SYNC Start=1000><P Class=ENCC><br>\n<P Class=KRCC>a\n</BODY>";
+    const auto add = [](TSubtitleTrack& track) {
+        SetLineMarkup(track, InsertLine(track, 0, { .Start = 4000 }), "new", true);
+    };
+    EXPECT_TRUE(Patched(file, 0, add).contains("<SYNC Start=4000><P Class=KRCC>\nnew\n"));
+}
+
 TEST(Patching, PausesOfTwoLanguagesStayHoweverTheyAreWritten)
 {
     for (const char* pause : { "&nbsp;", "<br>", "</P>" }) {
