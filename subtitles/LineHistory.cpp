@@ -354,11 +354,13 @@ TLinePlaces TLineHistory::Undo(const TTrack& track)
 
 void TLineHistory::HasShifted(const TTrack& track, int ms)
 {
-    const auto shift = [&](const QString& name, std::span<TCaptionLine> lines) {
+    const auto shiftOf = [&](const QString& name) {
         const auto list = std::ranges::find(track->Classes, name, &TCaptionClassList::Name);
-        const int by = ms + (list == track->Classes.end() ? 0 : list->Offset);
+        return ms + (list == track->Classes.end() ? 0 : list->Offset);
+    };
+    const auto shift = [&](const QString& name, std::span<TCaptionLine> lines) {
         for (TCaptionLine& line : lines)
-            line.Start += line.Start < LyricsSyncBase ? by : 0;
+            line.Start += line.Start < LyricsSyncBase ? shiftOf(name) : 0;
     };
     for (TLineStep& step : steps) {
         if (step.Track.lock() != track)
@@ -371,5 +373,7 @@ void TLineHistory::HasShifted(const TTrack& track, int ms)
             if (*line)
                 shift((*line)->Class, { &(*line)->Line, 1 });
         }
+        if (step.Was && step.Is && shiftOf(step.Was->Class) != shiftOf(step.Is->Class))
+            step.Is.reset(); // done anew, it would put the line to another time
     }
 }

@@ -114,6 +114,17 @@ TEST(LineEditing, StepsLeadBackAlsoWhereTheLinesWereSavedAtOtherTimes)
     EXPECT_EQ(edited.Spans(1), "A 1750-2750 B 3750-4750");
 }
 
+TEST(LineEditing, ALineOfAnotherLanguageKeepsItsTimeWhereOnlyThatLanguageWasSavedLater)
+{
+    TEdited edited(twoLanguages);
+    const TLinePlace moved = edited.History.MoveToClass(edited.Track, { 0, 1 }, 1);
+    edited.Track->Classes[1].Offset = 500;
+    edited.History.HasShifted(edited.Track, 0);
+    TakeWritten(*edited.Track, "a", "", 0, {});
+    edited.Type(moved, "new");
+    EXPECT_EQ(edited.Spans(1), "A 1500-2500 B 3500-4500 new 3500-4500");
+}
+
 TEST(LineEditing, WhatOthersHaveAddedIsStillToBeSavedWhenAStepIsTakenBack)
 {
     TEdited edited(formats[0]);
