@@ -178,6 +178,15 @@ static const TActions actions("SubtitleTools", [] {
         const std::vector<int> rows = t.Shown("CaptionExplorerForm") ? List(t).SelectedRows() : std::vector<int>();
         return rows.size() == 1 && List(t).RowCount() == 6 && List(t).TextOf(rows[0]) == u"two";
     };
+    const auto goesBackToIt = [=](TTrial& t) {
+        t.Player.Playback->SeekTo(8 * second, { true, false });
+        EXPECT_TRUE(Until([&] { return List(t).CurrentRow() < 0; }));
+        getsEarlierLine(t);
+    };
+    const auto followsBack = [](TTrial& t) {
+        const std::vector<int> rows = t.Shown("CaptionExplorerForm") ? List(t).SelectedRows() : std::vector<int>();
+        return rows.size() == 1 && List(t).RowCount() == 6 && List(t).TextOf(rows[0]) == u"zero";
+    };
     const auto shiftsClass = [](TTrial& t) {
         ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
         ControlOf<QSpinBox>(t, "SpinEdit1").setValue(-3000);
@@ -227,6 +236,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
             Subtitled },
         { "N22", Film, With({ two }, getsEarlierLine, staysOnLine), Subtitled },
+        { "N22", Film, With({ one }, goesBackToIt, followsBack), Subtitled },
         { "N80", Film, Then(shiftsClass, Becomes(onlyThatClass)), Subtitled },
         { "FPSConvEditMenu", Film, Then(converts, Becomes(Lines(1, "uno@10427+2085 dos@23357+0"))), Subtitled },
         { "N465", Film, Then(sends, Becomes(Shows("typed\rhere"))), Subtitled },
