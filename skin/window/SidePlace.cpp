@@ -45,7 +45,11 @@ TSidePlace::TSidePlace(
     player.Window->installEventFilter(this);
     resting.setSingleShot(true);
     connect(&resting, &QTimer::timeout, this, &TSidePlace::Rests);
-    WatchMonitors(this, [this] { AroundChanges(); });
+    WatchMonitors(this, [this] {
+        if (moved == InHand && !isDragged) // a window manager may do that before the monitor is known to be gone
+            moved = Nothing;
+        AroundChanges();
+    });
 }
 
 TSidePlace::~TSidePlace()
@@ -168,8 +172,10 @@ bool TSidePlace::eventFilter(QObject* watched, QEvent* event)
             break;
         }
         // What nothing explains was a hand, perhaps with the window manager's keys.
-        if (mover.IsActive() || (event->spontaneous() && !resting.isActive()))
+        if (mover.IsActive() || (event->spontaneous() && !resting.isActive())) {
             moved = InHand;
+            isDragged = mover.IsActive();
+        }
         resting.start();
         break;
     case QEvent::WindowStateChange: // a maximised window may fill its screen with the size that it has

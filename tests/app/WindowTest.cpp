@@ -445,6 +445,23 @@ TEST_F(Window, WhereTheDesktopMovesItWhatIsGluedStaysInSightAndComesBack)
     EXPECT_TRUE(Until([&] { return list.pos() == above; }, 5000)) << list.y();
 }
 
+// Some window managers move windows before the toolkit knows that a monitor has gone.
+TEST_F(Window, WhereTheDesktopPutsThePlaylistForAnotherMonitorIsNoChoice)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    player.PlayListSide->SetShown(true);
+    QWidget& list = *player.Skin->PlayListWindow;
+    const QPoint home(700, 60), elsewhere(20, 90);
+    PutByHand(&list, home);
+    ASSERT_TRUE(Until([&] { return area.ReadOptionInteger("PLLeftPos", -1) == home.x(); }, 5000));
+    Until([] { return false; }, 1500); // it rests
+    list.windowHandle()->setPosition(elsewhere);
+    ASSERT_TRUE(Until([&] { return list.pos() == elsewhere; }, 5000));
+    QScreen& monitor = *form.screen();
+    emit monitor.availableGeometryChanged(monitor.availableGeometry());
+    EXPECT_TRUE(Until([&] { return list.pos() == home; }, 5000)) << list.x();
+}
+
 TEST_F(Window, ThePlaylistLeavesTheMonitorThatAFilmFillsUnlessAPersonPutsItThere)
 {
     if (!HasTwoMonitors())
