@@ -209,9 +209,12 @@ void TSidePlace::Rests()
     CorrectPlace(main);
     CorrectPlace(window);
     const QRect here = window.geometry(), film = Around().Main;
-    // Who opens it where there is room wants it there. What it only steps aside to is no choice.
-    const bool isFirst = std::exchange(isNew, false) && !chosen.Place && film == main.geometry() && IsGlued(here, film)
-        && !here.intersects(film);
+    // Who opens it where there is room wants it there. What it only steps aside to is no choice, unless nobody has
+    // placed any yet: a large film has left no room for the playlist, which comes first.
+    const bool isFirst =
+        isNew && !chosen.Place && film == main.geometry() && IsGlued(here, film) && !here.intersects(film);
+    const auto isPlaced = [](const TSidePlace* each) { return each->chosen.Place.has_value(); };
+    isNew = isNew && &window == player.Skin->PlayListWindow && std::ranges::none_of(Neighbours(), isPlaced);
     const auto last = std::exchange(moved, Nothing);
     if (last == InHand || isFirst)
         TakePlace(last == InHand);

@@ -46,7 +46,7 @@ private:
     const TSkinScale& scale;
     TStickyWindow* const sticky;
     TChosenPlace chosen;
-    bool isNew = false;     // opened, and hasn't rested yet
+    bool isNew = false;     // opened, and hasn't found room yet
     bool isLeftSo = false;  // by a hand, since it was opened; else its title and its X are in reach
     bool isDragged = false; // what moved it last was the mouse, and so surely a hand
     QTimer resting;

@@ -554,6 +554,16 @@ TEST_F(Window, AControlBoxThatFoundRoomGivesItBackToThePlaylist)
     EXPECT_EQ(list.geometry(), below);
 }
 
+TEST_F(Window, APlaylistOpenedOverALargeFilmBelongsBesideTheFirstThatLeavesRoom)
+{
+    player.Frame->SetPlace(form.screen()->availableGeometry());
+    player.PlayListSide->SetShown(true);
+    const auto isPlaced = [&] { return Settings.OpenArea().ValueExists("PLLeftPos"); };
+    EXPECT_FALSE(Until(isPlaced, 1500));
+    player.Frame->SetPlace({ 0, 0, 430, 300 });
+    EXPECT_TRUE(Until(isPlaced, 5000));
+}
+
 TEST_F(Window, ThePlaylistGoesBeyondTheScreenWithADraggedFilmUntilItCanHardlyBeSeen)
 {
     const QRect monitor = form.screen()->availableGeometry();
