@@ -40,6 +40,7 @@ TSidePlace::TSidePlace(
     if (chosen.Corner)
         sticky->LastCorner = *chosen.Corner;
     Complete();
+    inSightByHand = chosen.InSight;
     window.resize(OwnSize());
     window.installEventFilter(this);
     player.Window->installEventFilter(this);
@@ -239,6 +240,8 @@ void TSidePlace::GoAlong()
     const QRect here = window.geometry(), home = chosen.Home(around.Main, OwnSize());
     isLeftSo = here.topLeft() == home.topLeft() && around.PercentSeen(here, true) >= leastInSight;
     chosen.LeaveInSight(isLeftSo ? home : QRect(*chosen.Place, OwnSize()), around);
+    if (!isLeftSo) // there may have been more room for it
+        chosen.InSight = std::max(chosen.InSight, inSightByHand);
     Store();
 }
 
@@ -261,6 +264,7 @@ void TSidePlace::TakePlace(bool isByHand)
         chosen.CornerPlace = PointAt(around.Main, *chosen.Corner);
     else if (TStickyWindow::IsEnabled)
         chosen.GlueTo(around.Main, sticky->LastCorner);
+    inSightByHand = chosen.InSight;
     isLeftSo = isByHand;
     Store();
 }
@@ -297,6 +301,7 @@ void TSidePlace::GoTo(const TChosenPlace& place)
     if (place.Place) {
         chosen = place;
         Complete();
+        inSightByHand = chosen.InSight;
         Store();
     }
     Stand();

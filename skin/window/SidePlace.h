@@ -46,9 +46,10 @@ private:
     const TSkinScale& scale;
     TStickyWindow* const sticky;
     TChosenPlace chosen;
-    bool isNew = false;     // opened, and hasn't found room yet
-    bool isLeftSo = false;  // by a hand, since it was opened; else its title and its X are in reach
-    bool isDragged = false; // what moved it last was the mouse, and so surely a hand
+    int inSightByHand = 100; // a dragged film may have taken it farther beyond the edge
+    bool isNew = false;      // opened, and hasn't found room yet
+    bool isLeftSo = false;   // by a hand, since it was opened; else its title and its X are in reach
+    bool isDragged = false;  // what moved it last was the mouse, and so surely a hand
     QTimer resting;
     enum { Nothing, Surroundings, MainLetGo, MainInHand, InHand } moved = Nothing; // what has, since it last rested
 };

@@ -536,6 +536,25 @@ TEST_F(Window, WhatStoodBelowItOnALargerMonitorIsWhollyInSightHere)
     EXPECT_TRUE(Until([&] { return monitor.contains(box.geometry()); }, 5000)) << box.y();
 }
 
+TEST_F(Window, WhatWasWholeOnALargerMonitorNeverStaysHalfBeyondThisOne)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    const QRect monitor = form.screen()->availableGeometry();
+    const QPoint there(0, monitor.bottom() - 120);
+    TStoredPlace(area, "CB", TStoredPlace::ofTheSkin).StoreCorner(there);
+    area.WriteInteger("CBCorner", Qt::BottomLeftCorner);
+    TStoredPlace(area, "CBCorner").StoreCorner(there - QPoint(0, 1));
+    area.WriteInteger("CBInSight", 100);
+    area.WriteBool("CBOverlaps", false);
+    player.Frame->SetPlace({ 0, monitor.bottom() - 260, 460, 200 });
+    player.ControlBox->SetShown(true);
+    const QWidget& box = *player.ControlBox->Form();
+    Until([] { return false; }, 1500); // it rests
+    Drag(form.geometry().center(), { 0, -90 });
+    Until([] { return false; }, 1500);
+    EXPECT_TRUE(Until([&] { return monitor.contains(box.geometry()); }, 5000)) << box.y();
+}
+
 TEST_F(Window, AControlBoxThatFoundRoomGivesItBackToThePlaylist)
 {
     player.Frame->SetPlace({ {}, QSize(form.screen()->availableSize().width(), 300) });
