@@ -226,6 +226,7 @@ void TPlugInPictures::Clear()
 {
     std::lock_guard hold(lock);
     frames.clear();
+    hasEnded = false; // before the sound goes on there
     changed.notify_all();
 }
 

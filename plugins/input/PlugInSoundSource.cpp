@@ -97,11 +97,11 @@ private:
                 source.playing->LookAtTrial();
             }
             const auto left = TimeLeft();
-            const bool isOver = !stop.stop_requested() && sound.HasEnded();
-            if (isOver && Duration > 0)
-                TakeEnd();
+            const bool isOver = sound.HasEnded();
             if (stop.stop_requested()) // it begins anew, and the pictures may do so first
                 return S_FALSE;
+            if (isOver && Duration > 0)
+                TakeEnd();
             if (isOver || sound.IsClosed() || (left && *left <= 0ns)) {
                 source.playing->Pictures.SetEnded(true);
                 return S_FALSE;
