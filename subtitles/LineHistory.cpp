@@ -359,8 +359,9 @@ void TLineHistory::HasShifted(const TTrack& track, int ms)
         return ms + (list == track->Classes.end() ? 0 : list->Offset);
     };
     const auto shift = [&](const QString& name, std::span<TCaptionLine> lines) {
+        const int by = shiftOf(name);
         for (TCaptionLine& line : lines)
-            line.Start += line.Start < LyricsSyncBase ? shiftOf(name) : 0;
+            line.Start += line.Start < LyricsSyncBase ? by : 0;
     };
     for (TLineStep& step : steps) {
         if (step.Track.lock() != track)
