@@ -523,13 +523,14 @@ void TCaptionExplorerForm::GoToCurrentLine()
 // Following never takes away what a person is working on: several selected rows, or the line in the editor.
 void TCaptionExplorerForm::Heartbeat(bool)
 {
-    const int marked = list->CurrentRow();
-    const bool isAtIt = marked < 0 || ChosenRow() == marked;
-    if (list->IsStale() || classChoice != ClassChoice())
+    int before = list->CurrentRow();
+    if (list->IsStale() || classChoice != ClassChoice()) {
+        const bool isAtIt = before < 0 || ChosenRow() == before;
         RefreshLines();
+        before = isAtIt ? ChosenRow() : list->CurrentRow(); // the choice moves with its line where others come in
+    }
     if (editor->isVisible())
         editor->ShowPosition();
-    const int before = isAtIt ? ChosenRow() : list->CurrentRow(); // the choice moves with its line where others come in
     list->MarkCurrentLines(FilePositionMs(player));
     const bool isBusy = editor->IsEditing() || HasSeveralSelected() || QApplication::activeModalWidget()
         || QApplication::activePopupWidget();
