@@ -62,13 +62,12 @@ sound_server() {
 # build PRESET TARGET...: configures a new folder, or one that was moved, then builds. Quiet when there is nothing to do.
 # With "strict" set, warnings are errors in a new folder.
 build() {
-    local folder="$top/build/$1" source jobs anew=
+    local folder="$top/build/$1" source jobs
     source=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$folder/CMakeCache.txt" 2>/dev/null)
     # A compiler takes up to 700 MB.
     jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
-    # The old rules would outlast a new start that is interrupted or fails.
-    [ "${source:-$top}" -ef "$top" ] || { anew=--fresh && rm -f "$folder/build.ninja"; }
-    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake $anew -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
+    [ "${source:-$top}" -ef "$top" ] || rm -rf "$folder"/{build.ninja,CMakeCache.txt,CMakeFiles}
+    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
     follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
 }
 
