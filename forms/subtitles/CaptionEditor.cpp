@@ -89,6 +89,7 @@ void TCaptionEditor::ShowPosition()
 
 void TCaptionEditor::PutDown()
 {
+    FinishLetter();
     if (IsEditing()) {
         memo->setFocus();
         memo->setReadOnly(true);
@@ -101,6 +102,8 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
     const bool isOfText = watched == memo || watched == memo->viewport();
     if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
         memo->setReadOnly(false);
+    if (watched == memo && event->type() == QEvent::InputMethod && memo->isReadOnly())
+        return true; // the toolkit would write it there all the same
     const bool isUndo =
         event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Undo);
     const bool hasTyped = isOfText ? memo->document()->isUndoAvailable()
@@ -176,14 +179,16 @@ void TCaptionEditor::ShowLine()
 // Before the text gives way to another line's: a Korean syllable is a letter until the next one begins.
 void TCaptionEditor::FinishLetter()
 {
-    const QString letter = memo->textCursor().block().layout()->preeditAreaText();
-    if (letter.isEmpty())
+    const auto letter = [this] { return memo->textCursor().block().layout()->preeditAreaText(); };
+    if (letter().isEmpty())
         return;
     const auto tell = std::exchange(Edited, [](TLinePlace) {}); // or the list would go back to this line
-    QInputMethodEvent commit;
-    commit.setCommitString(letter);
-    QApplication::sendEvent(memo, &commit);
     QGuiApplication::inputMethod()->reset();
+    if (!letter().isEmpty()) { // fcitx5 has written it by itself
+        QInputMethodEvent commit;
+        commit.setCommitString(letter());
+        QApplication::sendEvent(memo, &commit);
+    }
     Edited = tell;
 }
 

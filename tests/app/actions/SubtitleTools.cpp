@@ -168,6 +168,17 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &letter);
     };
     const auto isUntouched = [](TTrial& t) { return t.Player.Subtitles->GetSubtitleTrack()->GetClassCount() == 0; };
+    const auto endsAmidSyllable = [=](TTrial& t) {
+        composes(t, "둘");
+        typesIntoNextFilm(t); // the same one, which comes with what was changed
+        QInputMethodEvent late;
+        late.setCommitString("둘");
+        QCoreApplication::sendEvent(&ControlOf<QPlainTextEdit>(t, "Memo1"), &late);
+    };
+    const auto isInItsLine = [](TTrial& t) {
+        return Lines(0, "one@10000+2000 two둘@22300+1700 three@40000+0")(t)
+            && t.Player.Subtitles->Set().Tracks.size() == 1;
+    };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto getsEarlierLine = [](TTrial& t) { // from a stream, which tells nobody
         const std::lock_guard hold(SubtitleLock());
@@ -230,6 +241,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, seeksWord, isHeard), Subtitled },
         { "N22", Film, With({ two }, copies, isCopied), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
+        { "N22", Film, With({ two }, endsAmidSyllable, isInItsLine), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, undoesOneOfTwo, Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
