@@ -56,7 +56,7 @@ public:
         int standIn = 0; // it only stands where the US layout has that sign
         for (int code = map ? map->min_key_code : 1; map && code <= map->max_key_code; code++) {
             if (symbol ? SymbolOf(code, 0) == symbol || SymbolOf(code, 1) == symbol
-                       : SignOf(code) == key.key() && int(SymbolOf(code, 0)) == std::tolower(key.key()))
+                       : SignOf(code) == key.key() && SymbolOf(code, 0) == QChar::toLower(char32_t(key.key())))
                 return code;
             if (!symbol && !standIn && SignOf(code) == key.key())
                 standIn = code;
