@@ -317,7 +317,8 @@ private:
                     .Settings = settings,
                     .Clock = clock,
                     .EndClock = TimeLikeOthers(line.End),
-                    .LineEnd = lineEnd }),
+                    .LineEnd = lineEnd,
+                    .HasSquareBrackets = QStringView(raw).first(places.Times.front().At).endsWith(u'[') }),
             line.Start });
         return true;
     }

@@ -63,7 +63,8 @@ constexpr TTextFormat formats[] = {
         .Words = [](const TCaptionLine& line, const QString&) { return SubRipWords(line).replace("\r\n", "|"); },
         .Caption =
             [](const TNewCaption& caption) {
-                return u'{' + caption.Clock + "}{" + caption.EndClock + u'}' + caption.Words + caption.LineEnd;
+                const QString times = caption.HasSquareBrackets ? "[%1][%2]" : "{%1}{%2}";
+                return times.arg(caption.Clock, caption.EndClock) + caption.Words + caption.LineEnd;
             },
         .HasOwnCodes = true,
         .CountsPictures = CountsPicturesOfFilm },

@@ -14,6 +14,7 @@ struct TNewCaption {
     QString Settings;        // what stands behind its times
     QString Clock, EndClock; // its times, written as the file writes others
     QString LineEnd;
+    bool HasSquareBrackets = false; // around its times: "[10][20]", not "{24}{48}"
 };
 
 struct TTextFormat {

@@ -563,6 +563,7 @@ TEST(Patching, LinesBeginAndEndInTheFileAsTheyAreSeen)
     } cases[] = {
         { "[00:01.00]a\n[00:05.00]b\n", add(1001, 0), "[00:01.00]a\n[00:01.01]new\n[00:05.00]b\n" },
         { "{1}{1}25\n{25}{50}a\n{125}{150}b\n", add(1001, 999), "{1}{1}25\n{25}{50}a\n{26}{50}new\n{125}{150}b\n" },
+        { "[0][35]a\n[50][60]b\n", add(1, 3499), "[0][35]a\n[1][35]new\n[50][60]b\n" },
         { "[00:01.00]a\n[00:05.00]b\n", endsEarlier, "[00:01.00]a\n[00:02.00]\n[00:05.00]b\n" },
         { sami, endsEarlier, QString(sami).replace("a\n", "a\n<SYNC Start=2000><P Class=KRCC>\n&nbsp;\n") },
         { QString(sami).replace("1000", "1000 End=4000"), endsEarlier, QString(sami).replace("1000", "1000 End=2000") },
