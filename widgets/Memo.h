@@ -20,6 +20,12 @@ protected:
             QPlainTextEdit::keyPressEvent(event);
     }
 
+    // For the toolkit's own, an input method goes on composing also in a text that can only be read.
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override
+    {
+        return query == Qt::ImEnabled && isReadOnly() ? false : QPlainTextEdit::inputMethodQuery(query);
+    }
+
     void insertFromMimeData(const QMimeData* source) override
     {
         if (!source->formats().isEmpty())
