@@ -78,6 +78,8 @@ bool TCurrentSubtitles::HasSubtitles() const
 
 QStringList TCurrentSubtitles::UnreadableStreams() const { return streams ? streams->Unreadable() : QStringList(); }
 
+bool TCurrentSubtitles::AreAwaited() const { return lateFiles.valid() && !folderAnswers.hasExpired(); }
+
 void TCurrentSubtitles::Change(const std::function<void(TSubtitleSet&)>& change)
 {
     {
@@ -129,6 +131,8 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
     captions = std::make_shared<TCaptionSlots>(settings);
     streams = std::move(found.Streams);
     lateFiles = std::move(found.Late);
+    constexpr std::chrono::seconds longestSearch(30); // else a server is gone
+    folderAnswers = QDeadlineTimer(found.Files ? std::chrono::seconds(0) : longestSearch);
     isFileChosen = found.IsFileChosen;
     TOption<bool>& isVisible = settings.Options().Get<TCaptionOptions>().Visible;
     if (isFileChosen)

@@ -5,6 +5,8 @@
 #include "engine/Listeners.h"
 #include "subtitles/SubtitleSet.h"
 
+#include <QDeadlineTimer>
+
 #include <future>
 
 class Filter;
@@ -36,6 +38,7 @@ public:
     TSubtitleTrack* GetSubtitleTrack(int number = -1) const; // -1: the current one; null: there is no such track
     bool HasSubtitles() const;                               // the current track has a class
     QStringList UnreadableStreams() const;                   // the names of those that nothing here decodes
+    bool AreAwaited() const;                                 // some may still come from the item's own folder
 
     // Every change of the set or of a document. It runs under the lock, and shows at once.
     void Change(const std::function<void(TSubtitleSet&)>& change);
@@ -105,7 +108,8 @@ private:
     std::shared_ptr<TCaptionSlots> captions;
     std::shared_ptr<TEmbeddedTracks> streams;
     std::future<TSubtitleSet> lateFiles;
-    bool isFileChosen = false; // by a person
+    QDeadlineTimer folderAnswers; // the item's own, at the latest
+    bool isFileChosen = false;    // by a person
     std::shared_ptr<const std::vector<AttachedFont>> fonts;
     std::array<TShownCaptions, 3> shown;
     bool isActive = false;

@@ -85,6 +85,16 @@ bool TCaptionEditor::IsEditing() const { return memo->hasFocus() || start->hasFo
 void TCaptionEditor::ShowPosition()
 {
     position->setText(QString::number(player.Playback->GetMediaPosition() / millisecond) + "ms");
+    if (waitsForFile && !IsTooEarly()) {
+        waitsForFile = false;
+        memo->setReadOnly(!track->FileName.isEmpty()); // where one came, its line stands there now
+    }
+}
+
+// A new document would take the name of the film's own file, and keep that out.
+bool TCaptionEditor::IsTooEarly() const
+{
+    return track->FileName.isEmpty() && (player.Now.IsOpening || player.Subtitles->AreAwaited());
 }
 
 void TCaptionEditor::PutDown()
@@ -93,6 +103,7 @@ void TCaptionEditor::PutDown()
     if (IsEditing()) {
         memo->setFocus();
         memo->setReadOnly(true);
+        waitsForFile = false;
     }
 }
 
@@ -101,7 +112,7 @@ bool TCaptionEditor::eventFilter(QObject* watched, QEvent* event)
 {
     const bool isOfText = watched == memo || watched == memo->viewport();
     if (isOfText && (event->type() == QEvent::FocusIn || event->type() == QEvent::MouseButtonPress))
-        memo->setReadOnly(false);
+        memo->setReadOnly(waitsForFile = IsTooEarly());
     if (watched == memo && event->type() == QEvent::InputMethod && memo->isReadOnly())
         return true; // the toolkit would write it there all the same
     const bool isUndo =
@@ -197,7 +208,7 @@ void TCaptionEditor::FinishLetter()
 // `change` finds a track with a name and a class, and leaves `place` at its line.
 void TCaptionEditor::Edit(const std::function<void()>& change)
 {
-    if (!isEnabled())
+    if (!isEnabled() || IsTooEarly())
         return;
     TLinePlace edited;
     player.Subtitles->Change([&](TSubtitleSet&) {
@@ -260,6 +271,8 @@ void TCaptionEditor::AddClass(const QString& name)
 
 void TCaptionEditor::AddLine(std::optional<int64_t> at)
 {
+    if (IsTooEarly())
+        return;
     FinishLetter();
     Edit([&] {
         if (!at && place.Line >= 0)

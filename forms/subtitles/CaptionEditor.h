@@ -17,7 +17,7 @@ public:
 
     void ShowTrack(std::shared_ptr<TSubtitleTrack> track); // also after it has changed
     void Load(TLinePlace place);                           // without such a line, typing makes one in that class
-    void ShowPosition();
+    void ShowPosition();                                   // with each heartbeat
     void PutDown(); // the film goes: what is still typed was meant for it, not for the next one's lines
 
     bool IsEditing() const; // its fields have the keys
@@ -29,6 +29,7 @@ public:
     TLinePlaces Undo(); // answers the lines that are back
 
 private:
+    bool IsTooEarly() const;
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool FindLineAgain();
     void ShowLine();
@@ -52,4 +53,5 @@ private:
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
     QString text;                      // of the memo, which the line says already
+    bool waitsForFile = false;         // the memo takes nothing meanwhile
 };

@@ -388,6 +388,13 @@ void TCaptionExplorerForm::showEvent(QShowEvent* event)
 
 void TCaptionExplorerForm::ItemCloses() { editor->PutDown(); }
 
+void TCaptionExplorerForm::StatesChanged()
+{
+    // Perhaps nothing was open that could close. Who has come since then waits for the film's file.
+    if (player.Now.IsOpening && !editor->Memo().isReadOnly())
+        editor->PutDown();
+}
+
 void TCaptionExplorerForm::LanguageChanged()
 {
     ApplyLook();

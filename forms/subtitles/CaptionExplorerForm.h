@@ -35,6 +35,7 @@ private:
     };
 
     void ItemCloses() override;
+    void StatesChanged() override;
     void SubtitlesChanged() override { RefreshTrackTabs(); }
     void LanguageChanged() override;
     void Heartbeat(bool isSlow) override;

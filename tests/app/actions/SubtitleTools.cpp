@@ -179,6 +179,36 @@ static const TActions actions("SubtitleTools", [] {
         return Lines(0, "one@10000+2000 two둘@22300+1700 three@40000+0")(t)
             && t.Player.Subtitles->Set().Tracks.size() == 1;
     };
+    const auto comesAndTypes = [](TTrial& t) {
+        auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
+        QFocusEvent comes(QEvent::FocusIn);
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_A, {}, "a");
+        QCoreApplication::sendEvent(&memo, &comes);
+        QCoreApplication::sendEvent(&memo, &letter);
+        Press(t, "CapExpSubAdd");
+    };
+    const QString readLine = "<SAMI>\n<SYNC Start=10000><P Class=KRCC>read\n";
+    const auto typesWhileItOpens = [=](TTrial& t) {
+        const QString song = Beep("subtitled.wav");
+        WriteFile(Folder() + "/subtitled.smi", readLine.toUtf8());
+        t.Player.Opening->PlayEntry(song);
+        EXPECT_TRUE(Until([&] { return t.Player.Now.IsOpening; }));
+        comesAndTypes(t);
+    };
+    const auto typesBeforeFileComes = [=](TTrial& t) {
+        std::promise<TSubtitleSet> disk;
+        TFoundSubtitles found;
+        found.Late = disk.get_future();
+        t.Player.Subtitles->Take(std::move(found));
+        comesAndTypes(t);
+        const auto file = NewSubtitleDocument(*t.Player.Settings);
+        file->LoadFromText(readLine, "/nowhere/lines.smi");
+        disk.set_value({ { file } });
+    };
+    const auto hasFile = [](TTrial& t) {
+        const TSubtitleTrack& track = *t.Player.Subtitles->GetSubtitleTrack();
+        return !t.Player.Now.IsOpening && track.GetClassCount() > 0 && track.Classes[0].Lines.front().Text == u"read";
+    };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto getsEarlierLine = [](TTrial& t) { // from a stream, which tells nobody
         const std::lock_guard hold(SubtitleLock());
@@ -242,6 +272,8 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two }, copies, isCopied), Subtitled },
         { "N22", Film, With({ two }, typesIntoNextFilm, isUntouched), Subtitled },
         { "N22", Film, With({ two }, endsAmidSyllable, isInItsLine), Subtitled },
+        { "N22", Film, With({ two }, typesWhileItOpens, hasFile), Subtitled },
+        { "N22", Film, With({ two }, typesBeforeFileComes, hasFile), Subtitled },
         { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
         { "N22", Film, With({ two }, undoesOneOfTwo, Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
