@@ -14,9 +14,10 @@ need() {
         { print $1 }' - <(echo "$wanted"))
     [ -n "$missing" ] || return 0
     [ "$(id -u)" = 0 ] || root=(sudo)
-    # Without any lists, as in a new container, apt can't tell what it would remove.
-    apt-cache show $missing >/dev/null 2>&1 || "${root[@]}" apt-get -qq update >/dev/null 2>&1
     echo "Looking for what can be installed beside your programs." >&2
+    # Without any lists, as in a new container, apt can't tell what it would remove.
+    # "apt-cache show" takes g++ for a pattern there, and finds installed packages.
+    [ -n "$(apt-cache madison $missing 2>/dev/null)" ] || "${root[@]}" apt-get -qq update >/dev/null 2>&1
     fit $missing
     [ -n "$fitting" ] || return 0
 
@@ -79,7 +80,8 @@ follow() {
     "${@:2}" </dev/null 2>&1 | tee -i "$log" | percents "$1" >&2
     status=${PIPESTATUS[0]}
     trap - INT
-    [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error|ninja: error)/,$p; /^(E|sudo):/p' "$log" | head -n 60 >&2
+    [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error|ninja: error)/,$p; /^E:/p' "$log" | head -n 60 >&2
+    [ "$2 $status" != "sudo 1" ] || cat "$log" >&2 # it refused, and says why in the person's language
     [ "$status" != 127 ] || echo "$2 is missing." >&2
     rm -f "$log"
     return "$status"
