@@ -43,7 +43,10 @@ QPlainTextEdit* MakeMemo(const char* name, const QString& hint, QWidget& form)
 
 void SendDirectSubtitle(TPlayer& player, const QString& text)
 {
-    const int64_t now = FilePositionMs(player);
+    // A paused picture began a little earlier, and has no later lines.
+    const bool stands = !player.Now.IsRunning && player.Now.FrameRate > 0;
+    const int64_t now = FilePositionMs(player),
+                  seen = std::max<int64_t>(0, now - (stands ? int64_t(1000 / player.Now.FrameRate) + 1 : 0));
     player.Subtitles->Change([&](TSubtitleSet& set) {
         const auto typed = std::ranges::find_if(set.Tracks, [](const auto& track) { return track->IsTyped; });
         if (!set.Current().IsTyped && typed != set.Tracks.end()) { // others were chosen meanwhile
@@ -58,8 +61,10 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
         }
         TSubtitleTrack& track = set.Current();
         const int index = track.CurrentClass();
-        const int start = ScaledTime(now - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
-        track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last
+        const int start = ScaledTime(seen - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
+        // While it is paused, the next text takes the place of the last.
+        for (int64_t later = 0; later <= now - seen; later++)
+            track.RemoveLinesAt(index, int(start + later));
         SetLineMarkup(track, InsertLine(track, index, { .Start = start }), EscapeBrackets(text), true);
         if (track.Source.isEmpty() && track.Classes[size_t(index)].Lines.size() <= mostForTheMoment)
             track.SavedState = track.State;

@@ -314,6 +314,30 @@ TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
     EXPECT_EQ(ReadFile(file).value_or("").count("work"), 3);
 }
 
+TEST_F(EditedTracks, ShowAtOnceWhatIsTypedOverAPausedPicture)
+{
+    const QString film = Film("typed/film.mkv", 30);
+    for (const auto& [drawMode, transformUse] : { std::pair(1, 0), { 2, 0 }, { 2, 2 } }) { // in, over, and without one
+        Bench bench([&](TSettingsKey area) {
+            area.WriteInteger("CaptionDrawMode", drawMode);
+            area.WriteInteger("VideoTransType", transformUse);
+        });
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        SendDirectSubtitle(bench.Player, "before");
+        ASSERT_TRUE(bench.IsAtLeast(second));
+        bench.Playback->PausePlayback();
+        bench.Playback->Graph()->Settle();
+        for (const char* text : { "typed", "and typed again" }) {
+            const QImage before = bench.Renderers->PictureScreen->Grab();
+            const auto isOther = [&] { return bench.Renderers->PictureScreen->Grab() != before; };
+            SendDirectSubtitle(bench.Player, text);
+            EXPECT_TRUE(bench.Until(isOther, 5000)) << text << ", " << drawMode << ", " << transformUse;
+        }
+        EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines.size(), 2u);
+    }
+}
+
 TEST_F(EditedTracks, AreAllKeptWhereTwoHaveTheSameName)
 {
     const QString film = Film("twins/film.mkv", 30);
