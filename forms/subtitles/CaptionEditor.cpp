@@ -195,7 +195,7 @@ void TCaptionEditor::FinishLetter()
         return;
     const auto tell = std::exchange(Edited, [](TLinePlace) {}); // or the list would go back to this line
     QGuiApplication::inputMethod()->reset();
-    if (!letter().isEmpty()) { // fcitx5 has written it by itself
+    if (!letter().isEmpty()) { // only fcitx5 has made it text by now
         QInputMethodEvent commit;
         commit.setCommitString(letter());
         QApplication::sendEvent(memo, &commit);
