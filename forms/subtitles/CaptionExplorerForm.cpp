@@ -492,8 +492,8 @@ void TCaptionExplorerForm::RefreshLines()
 void TCaptionExplorerForm::ShowClass(int index)
 {
     const QSignalBlocker quiet(classTabs);
+    list->selectionModel()->clear(); // it may finish a letter, and that marks the old tab again
     classTabs->setCurrentIndex(index + hasCombinedTab);
-    list->selectionModel()->clear();
     list->ShowLines(track, index, player.Subtitles->Set().SyncOffset);
     list->scrollToTop();
     editor->Load({ index, -1 });

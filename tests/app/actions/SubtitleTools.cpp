@@ -119,6 +119,7 @@ static const TActions actions("SubtitleTools", [] {
     };
     const auto hasOneChange = [](TTrial& t) {
         return Lines(0, "one@10000+2000 two둘@22300+1700 three@40000+0")(t) && List(t).ShownClass() == 1
+            && ControlOf<QTabBar>(t, "CaptionClassTab").currentIndex() == 2
             && t.Player.Subtitles->GetSubtitleTrack()->State == 2; // behind the file's own
     };
     const auto hasWholeSyllable = [](TTrial& t) {
