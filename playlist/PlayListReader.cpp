@@ -123,7 +123,7 @@ struct TPlsEntry {
     QStringView File, Title, Length, Played;
 };
 
-// "Title12" is a title, number 12.
+// "Title12" is a title, number 12. Where somebody has deleted one, the others keep their numbers.
 QStringView* FindField(QStringView key, std::vector<TPlsEntry>& entries)
 {
     static constexpr std::pair<QStringView, QStringView TPlsEntry::*> fields[] = { { u"File", &TPlsEntry::File },
@@ -132,15 +132,17 @@ QStringView* FindField(QStringView key, std::vector<TPlsEntry>& entries)
         if (!key.startsWith(name, Qt::CaseInsensitive))
             continue;
         const uint number = key.sliced(name.size()).toUInt();
-        return number >= 1 && number <= entries.size() ? &(entries[number - 1].*field) : nullptr;
+        if (number < 1 || number > mostEntries)
+            return nullptr;
+        entries.resize(std::max<size_t>(entries.size(), number));
+        return &(entries[number - 1].*field);
     }
     return nullptr;
 }
 
 int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
 {
-    std::vector<TPlsEntry> entries(
-        std::min(lines.size(), mostEntries)); // numbers beyond that have gaps before them and don't count
+    std::vector<TPlsEntry> entries;
     int currentIndex = -1;
     bool isInSection = false;
     for (const QStringView whole : lines) {
@@ -161,8 +163,6 @@ int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
     const bool isOwn = std::ranges::any_of(entries, [](const TPlsEntry& entry) { return !entry.Played.isEmpty(); });
     const int unit = isOwn ? 1 : 1000;
     for (const TPlsEntry& entry : entries) {
-        if (entry.File.isEmpty())
-            break;
         if (TPlayListEntry* added = list.Add(entry.File.toString(), entry.Title.toString())) {
             added->LengthMs = std::clamp(entry.Length.toInt(), 0, INT_MAX / unit) * unit;
             added->Played = entry.Played.toInt() != 0;

@@ -37,7 +37,7 @@ TEST(ListReader, EveryFormat)
         { "http://h/get.php", "\xEF\xBB\xBF#EXTM3U\n#EXTINF:-1,Radio\nhttp://h/s\n", { "http://h/s|Radio" } },
         { "/m/live.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:6\n#EXTINF:6,\n1.ts\n", {} },
         { "/m/a.pls", "[playlist]\nfile1=a.mp3\nTitle1=One\nFile2=/x/b.mp3\nFile4=d.mp3\n",
-            { "/m/a.mp3|One", "/x/b.mp3" } },
+            { "/m/a.mp3|One", "/x/b.mp3", "/m/d.mp3" } },
         { "/m/a.pls", " File1=a.mp3\nFile2=b.mp3\n", { "/m/a.mp3", "/m/b.mp3" } },
         { "/m/a.ram", " rtsp://h/a.rm \n.RMF\nb.rm", { "rtsp://h/a.rm", "/m/b.rm" } },
         { "/m/a.cue",
