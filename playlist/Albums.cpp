@@ -233,12 +233,18 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
         };
         library = std::move(look.Library);
         QStringList unknown = look.Listed;
-        unknown.removeAll(Find(TAlbum::DefaultName).File);
+        QSet<QString> known { Find(TAlbum::DefaultName).File };
+        for (const QString& name : store.Names())
+            known += store.Read(name).File;
+        const auto goesOn = [&](const QString& file) { // a sheet that was changed does so in the list beside it
+            const QString beside = ListFileName(TListFormat::ByExtension, file);
+            return beside != file && known.contains(beside);
+        };
+        unknown.removeIf([&](const QString& file) { return known.contains(file) || goesOn(file); });
         for (const QString& name : store.Names()) {
             const QString file = store.Read(name).File;
-            unknown.removeAll(file);
             const bool isInUse = name == album.Name && list.AlbumEntries().Count() > 0;
-            if (look.Gone.contains(file) && isSettled(file) && !isInUse)
+            if (!isInUse && isSettled(file) && (look.Gone.contains(file) || goesOn(file)))
                 store.Delete(name);
         }
         for (const QString& file : std::as_const(unknown)) {
