@@ -67,6 +67,9 @@ void TOpening::StorePosition()
     identity.DeleteValue("LastFileName"); // another window may have left its own film there
     identity.DeleteValue("LastPosition");
     identity.WriteString("LastFileName", name);
+    const TPlayList& list = *player.PlayList;
+    const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
+    identity.WriteString("LastOwnName", entry.CameAlong ? name : AddressWithoutPassword(entry.OwnName));
     identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
     if (isStation || !IsResumed() || player.Playback->HasRange())
         return;

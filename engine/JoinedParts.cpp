@@ -33,7 +33,7 @@ void TJoinedParts::NoteInList(TPlayer& player, const TOpenRequest& request)
         names += parts[i].FileName;
     for (const QString& name : names) {
         if (list.IndexOfFile(name) < 0)
-            list.AddEntry({ name });
+            list.AddEntry({ .FileName = name, .CameAlong = true });
     }
     if (!parts.empty()) {
         const QString& first = parts[0].FileName;

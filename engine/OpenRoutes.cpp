@@ -45,6 +45,22 @@ static TOpenRequest ListedSong(const TPlayList& list, const QString& file, Time 
     return found;
 }
 
+// A stored album names what it was found behind. And "next" at its end has gone on with a neighbour of its last file,
+// which isn't stored there: it comes back. A neighbour's own name is that of its file.
+static QString StoredLast(TPlayer& player, const QString& name, const QString& ownName)
+{
+    TPlayList& list = *player.PlayList;
+    for (int row = 0; !ownName.isEmpty() && row < list.Count(); row++) {
+        if (AddressWithoutPassword(list.GetEntryFileName(row)) == ownName)
+            return list.GetEntryFileName(row);
+    }
+    const QString last = list.GetEntryFileName(list.Count() - 1);
+    const bool isStored = player.Albums && !player.Albums->Album().IsDefault();
+    if (!isStored || ownName != name || !name.startsWith(u'/') || FolderOfFile(name) != FolderOfFile(last))
+        return {};
+    return list.GetEntryFileName(list.AddEntry({ .FileName = name, .CameAlong = true }));
+}
+
 bool PlayLastFile(TPlayer& player)
 {
     const TSettingsKey identity = player.Settings->OpenIdentity();
@@ -56,6 +72,8 @@ bool PlayLastFile(TPlayer& player)
         player.Opening->PlayEntry(name, position);
     else if (const TOpenRequest song = ListedSong(*player.PlayList, name, position); !song.FileName.isEmpty())
         player.Opening->PlayEntry(song.FileName, song.Start);
+    else if (const QString stored = StoredLast(player, name, identity.ReadString("LastOwnName")); !stored.isEmpty())
+        player.Opening->PlayEntry(stored, position);
     else
         player.Queue->Open({ .Names = { name }, .Start = position });
     return true;

@@ -485,7 +485,8 @@ void TOpening::FinishItem(const std::shared_ptr<TOpenJob>& done)
     }
 }
 
-// The entries of a list take its place.
+// The entries of a list take its place. Where there is but one, lists go on naming what it was found behind: a
+// station's address may lead to another one tomorrow.
 void TOpening::PlayListed(TOpenJob& done)
 {
     if (done.ListDepth >= deepestList) {
@@ -505,9 +506,14 @@ void TOpening::PlayListed(TOpenJob& done)
     {
         const TPlayList::TUpdate update(list);
         const int place = list.IndexOfFile(done.EntryName);
-        list.RemoveEntryOfFile(done.EntryName);
-        const auto places = list.AddEntries(std::move(done.Listed), place);
-        list.SelectRow(places[focused < 0 ? first : size_t(focused)]);
+        if (place >= 0 && done.Listed.size() == 1) {
+            list.LeadOn(place, done.Listed.front());
+            list.SelectRow(place);
+        } else {
+            list.RemoveEntryOfFile(done.EntryName);
+            const auto places = list.AddEntries(std::move(done.Listed), place);
+            list.SelectRow(places[focused < 0 ? first : size_t(focused)]);
+        }
     }
     Open(std::move(request), done.ListDepth + 1);
 }

@@ -29,6 +29,13 @@ std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSett
     return entries;
 }
 
+bool KeepsWhatPlayed(const QString& file)
+{
+    const QString extension = ExtensionOfFile(file).toLower();
+    return extension == u".vpl"
+        || (extension == u".pls" && ReadFile(file).value_or(QByteArray()).contains("\nPlayed")); // written here
+}
+
 bool IsDiskAway(const QString& file)
 {
     const QString folder = FolderOfFile(file);
@@ -42,12 +49,26 @@ bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)
         return false;
     QSet<QString> listed;
     for (const TPlayListEntry& entry : entries)
-        listed += entry.FileName;
+        listed += entry.StoredName();
     for (TPlayListEntry& entry : content->Entries) {
         entry.WasFocused = false;
         if (!listed.contains(entry.FileName))
             entries.push_back(std::move(entry));
     }
+    return true;
+}
+
+bool MarkPlayed(std::vector<TPlayListEntry>& entries, const QString& file)
+{
+    std::optional<TListContent> content = ReadListFile(file);
+    if (!content)
+        return false;
+    TEntryList theirs, played;
+    theirs.Insert(0, std::move(content->Entries), false);
+    played.Insert(0, entries, false);
+    played.Focus(RowThatWasFocused(entries));
+    theirs.TakeOver(played);
+    entries = theirs.Copy();
     return true;
 }
 

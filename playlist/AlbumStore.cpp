@@ -112,7 +112,7 @@ void TAlbumStore::Write(const TAlbum& album, const std::vector<TPlayListEntry>& 
         const QString name = folded.isEmpty() ? number : fits ? entry.Title : QString(number + titleMark + entry.Title);
         used += folded;
         const bool played = entry.Played && !album.IsDefault();
-        key.WriteString(name, entry.FileName + u'*' + QString::number(entry.LengthMs) + (played ? "*1" : "*0"));
+        key.WriteString(name, entry.StoredName() + u'*' + QString::number(entry.LengthMs) + (played ? "*1" : "*0"));
     }
     WritePlayMode(album);
 }

@@ -32,32 +32,44 @@ struct TAlbums::TSaving {
     TAlbum Album;
     std::vector<TPlayListEntry> Entries;
     std::function<void()> Written;
+    bool IsEdited = true;                         // else something has only played
     std::shared_ptr<TFileSighting> Sighting = {}; // none: whatever the file holds is to be replaced
     std::shared_future<void> Done = {};
 
     // The worker's, until it is done.
     QString File = {}; // with the extension that it was given
     bool IsWritten = false;
-    bool HasGrown = false; // by entries that somebody else had put into the file
+    bool IsStale = false; // what is shown: somebody else has changed the file, and it must be read again
     QString Error = {};
 
-    // An editor or another window may have changed the file, or its disk was away. What they added stays.
     void Run()
     {
         File = Album.File;
+        IsWritten = Keep() || !IsEdited; // a list stays in its file, also where a mark can't be written
+        if (IsWritten)
+            Entries = {}; // here rather than on the interface thread
+    }
+
+    // An editor or another window may have changed the file, or its disk was away. What they added stays. Who has only
+    // played something replaces no list of somebody else, and in one of the player's own only what has played.
+    bool Keep()
+    {
         const size_t own = Entries.size();
-        if (Sighting && Sighting->IsOutdated() && !AddUnlisted(Entries, File)) {
+        const bool isOutdated = Sighting && Sighting->IsOutdated();
+        IsStale = isOutdated && !IsEdited;
+        if (!IsEdited && !KeepsWhatPlayed(ListFileName(TListFormat::ByExtension, File)))
+            return false;
+        if (isOutdated && !(IsEdited ? AddUnlisted(Entries, File) : MarkPlayed(Entries, File))) {
             Error = File;
-            return;
+            return false;
         }
-        HasGrown = Entries.size() > own;
+        IsStale |= Entries.size() > own;
         const TListFormat format = Album.IsOfLibrary() ? TListFormat::M3u : TListFormat::ByExtension;
-        IsWritten = WriteListFile(format, File, Entries, RowThatWasFocused(Entries), &Error);
-        if (!IsWritten)
-            return;
-        Entries = {};              // here rather than on the interface thread
-        if (Sighting && !HasGrown) // else the list lacks them until it is read again
+        if (!WriteListFile(format, File, Entries, RowThatWasFocused(Entries), &Error))
+            return false;
+        if (Sighting && !IsStale) // else the list lacks them until it is read again
             Sighting->Note();
+        return true;
     }
 };
 
@@ -302,6 +314,12 @@ void TAlbums::Show(const TAlbum& next, bool readsFile)
     const TPlayList::TUpdate update(list);
     if (next.Name != album.Name || !readsFile)
         waiting.clear(); // else they wait on, for the same album
+    std::vector<TPlayListEntry>& along = neighbours[album.Name];
+    along.clear();
+    for (int row = 0; row < list.AlbumEntries().Count(); row++) {
+        if (const TPlayListEntry& entry = list.AlbumEntries().At(row); entry.CameAlong)
+            along.push_back(entry);
+    }
     album = next;
     showings++;
     sighting.reset();
@@ -343,6 +361,29 @@ void TAlbums::ReadFile()
         });
 }
 
+// Another program has changed it. Who has changed the list here meanwhile has both with the next saving.
+void TAlbums::ReadFileAgain()
+{
+    SaveAlbum();
+    const auto read = std::make_shared<std::optional<TEntryList>>();
+    const auto seen = std::make_shared<TFileSighting>(album.File);
+    OnFile(
+        album.File,
+        [read, lists = ListSettings(), seen] {
+            seen->Note();
+            *read = ReadAlbumFile(seen->File, lists);
+        },
+        [this, read, seen, showing = showings, edits = list.AlbumEntries().Revision().Edits] {
+            const bool isEdited = edits != list.AlbumEntries().Revision().Edits;
+            if (!*read || showing != showings || isEdited || album.File != seen->File)
+                return;
+            sighting = seen;
+            const TPlayList::TUpdate update(list);
+            list.RenewAlbumEntries(std::move(**read));
+            savedRevision = list.AlbumEntries().Revision(); // else two windows would answer each other for ever
+        });
+}
+
 // What stands in the list already came from the settings, or was added meanwhile. It stays, behind the file's entries.
 void TAlbums::TakeRead(std::optional<TEntryList> read)
 {
@@ -358,6 +399,7 @@ void TAlbums::TakeRead(std::optional<TEntryList> read)
             read->Focus(places[size_t(focused)]);
             read->Select({ read->Focused() });
         }
+        read->Insert(-1, neighbours[album.Name], true);
         list.SetAlbumEntries(std::move(*read));
     }
     for (const auto& then : std::exchange(waiting, {}))
@@ -442,10 +484,11 @@ void TAlbums::SaveAlbum()
         return;
     if (album.IsDefault() && entries.Count() == 1 && IsOwnPipe(entries.At(0).FileName))
         return; // nobody could play it again, and the stored list may be another window's
+    const bool isEdited = !savedRevision || savedRevision->Edits != entries.Revision().Edits;
     savedRevision = entries.Revision();
     savedFocus = list.RowToPlay();
     if (state == Read)
-        Write(album, EntriesToSave());
+        Write(album, EntriesToSave(), {}, isEdited);
     else if (!album.IsOfLibrary())
         store.Write(album, EntriesToSave()); // beside the file, until that can be read
 }
@@ -460,6 +503,8 @@ std::vector<TPlayListEntry> TAlbums::EntriesToSave()
         return entries;
     passwords.clear();
     for (TPlayListEntry& entry : entries) {
+        entry.Listed = {}; // passwords may be there, too
+        entry.OwnName.clear();
         if (entry.FileName.startsWith(u'/') || !entry.FileName.contains(u'@') || !entry.FileName.contains(u"://"))
             continue;
         const QString whole = std::exchange(entry.FileName, ReadableNames(entry.FileName));
@@ -480,7 +525,8 @@ void TAlbums::RestorePasswords(TEntryList& entries) const
     }
 }
 
-void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written)
+void TAlbums::Write(
+    const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written, bool isEdited)
 {
     if (target.File.isEmpty()) {
         if (!target.IsOfLibrary())
@@ -494,7 +540,7 @@ void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, s
         if (AlbumsChanged)
             AlbumsChanged();
     }
-    const auto job = std::make_shared<TSaving>(TSaving { target, std::move(entries), std::move(written) });
+    const auto job = std::make_shared<TSaving>(TSaving { target, std::move(entries), std::move(written), isEdited });
     savings.push_back(job);
     if (!sighting || sighting->File != target.File)
         sighting = std::make_shared<TFileSighting>(target.File);
@@ -514,7 +560,7 @@ void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, s
 void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
 {
     std::erase(savings, job);
-    const auto isLater = [&](const auto& other) { return other->Album.Name == job->Album.Name; };
+    const auto isLater = [&](const auto& other) { return other->IsEdited && other->Album.Name == job->Album.Name; };
     TAlbum saved = store.Read(job->Album.Name);
     if (job->Album.IsOfLibrary() || !store.Has(saved.Name) || saved.File != job->Album.File)
         return; // it was deleted or changed meanwhile
@@ -528,8 +574,8 @@ void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
         album.File = saved.File;
     if (isShown && state != Read && !job->IsWritten) // it is being read again, from a file that lacks the changes
         Show(saved, true);
-    else if (job->IsWritten && job->HasGrown && job->Sighting == sighting && list.Changed)
-        ReloadAlbum();
+    else if (job->IsWritten && job->IsStale && job->Sighting == sighting && list.Changed)
+        ReadFileAgain();
 
     if (job->IsWritten && job->Written)
         job->Written();
@@ -598,9 +644,11 @@ void TAlbums::DeleteAlbum()
 {
     if (album.IsDefault() || album.IsOfLibrary())
         return;
-    store.Delete(album.Name);
+    const QString name = album.Name;
+    store.Delete(name);
     RemoveUnlessUsed(album.File);
     Show(Find(TAlbum::DefaultName), true);
+    neighbours.erase(name);
 }
 
 // An archive or a CUE sheet is more than a list, and stays.

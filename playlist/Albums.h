@@ -74,9 +74,11 @@ private:
     std::vector<TPlayListEntry> EntriesToSave();
     void RestorePasswords(TEntryList& entries) const;
     void ReadFile();
+    void ReadFileAgain();
     void TakeRead(std::optional<TEntryList> read);
     void PlayFirstOf(QStringList names, std::function<void(const QString& name)> starts);
-    void Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written = {});
+    void Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written = {},
+        bool isEdited = true);
     void Finish(const std::shared_ptr<TSaving>& saving);
     void RemoveUnlessUsed(const QString& file, const QString& successor = {});
     void OnFile(const QString& file, std::function<void()> work, std::function<void()> then = {});
@@ -90,12 +92,13 @@ private:
     enum { Reading, Read, Unreadable } state = Reading; // only what was read is written back
     unsigned showings = 0;                              // tells which of them a worker's answer is for
     std::vector<std::function<void()>> waiting;         // for the reading to end
-    std::optional<unsigned> savedRevision;              // none: it must be saved
+    std::optional<TEntryList::TRevision> savedRevision; // none: it must be saved
     int savedFocus = -1;
     bool hadQueue = false, showedQueue = false;
     QTimer starting, saving;
     std::shared_ptr<TFileSighting> sighting; // of the album's file
     QHash<QString, QString> passwords;       // the default album's addresses as they are stored, and whole
+    std::map<QString, std::vector<TPlayListEntry>> neighbours; // that came along, but stand in no file of a person's
 
     std::map<QString, TTurn> turns; // the latest job of each file; jobs of one file run in their order
     unsigned jobs = 0;

@@ -14,7 +14,8 @@ QString ClipboardText(const TEntryList& list)
         if (!list.IsSelected(i) && i != focused)
             continue;
         QString title = list.At(i).Title;
-        text += NameForLine(list.At(i).FileName) + between + title.replace(u'\r', u' ').replace(u'\n', u' ') + "\r\n";
+        text +=
+            NameForLine(list.At(i).StoredName()) + between + title.replace(u'\r', u' ').replace(u'\n', u' ') + "\r\n";
     }
     return text;
 }

@@ -12,7 +12,7 @@ namespace {
 // Equal for two names of one item.
 QString KeyOf(const QString& fileName)
 {
-    const qsizetype scheme = fileName.indexOf(u"://");
+    const qsizetype scheme = fileName.startsWith(u'/') ? -1 : fileName.indexOf(u"://");
     if (scheme < 0)
         return fileName;
 
@@ -117,6 +117,7 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     std::vector<TRow*> where;
     where.reserve(added.size());
     byName.reserve(byName.size() + qsizetype(added.size()));
+    const bool isEdit = !std::ranges::all_of(added, &TPlayListEntry::CameAlong);
     QHash<QString, TRow*> firstOf; // an index with room for many and few in it is slow to search
     const auto find = [&](const QString& key) -> TRow* {
         if (TRow* known = firstOf.value(key))
@@ -138,6 +139,7 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
         const QString key = KeyOf(entry.FileName);
         if (TRow* listed = unique ? find(key) : nullptr) {
             listed->Entry.Played = listed->Entry.HadTurn = entry.Played;
+            listed->Entry.CameAlong &= entry.CameAlong;
             if (entry.LengthMs > 0)
                 listed->Entry.LengthMs = entry.LengthMs;
             where.push_back(listed);
@@ -148,7 +150,8 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     }
     rows.insert(rows.begin() + start, std::make_move_iterator(fresh.begin()), std::make_move_iterator(fresh.end()));
     Unsettle(start);
-    revision += !where.empty();
+    if (!where.empty())
+        isEdit ? revision.Edits++ : revision.Learned++;
     return PositionsOf(where);
 }
 
@@ -158,21 +161,51 @@ void TEntryList::SetFileName(int index, const QString& fileName)
         return;
     TRow* row = rows[size_t(index)].get();
     byName.remove(KeyOf(row->Entry.FileName), row);
-    Set(index, &TPlayListEntry::FileName, fileName);
+    revision.Edits += Set(index, &TPlayListEntry::FileName, fileName);
+    row->Entry.Listed.IsRenamed = true;
+    row->Entry.OwnName.clear();
     byName.insert(KeyOf(fileName), row);
 }
 
-template <class Value> void TEntryList::Set(int index, Value TPlayListEntry::*field, const Value& value)
+void TEntryList::LeadOn(int index, const TPlayListEntry& found)
 {
-    if (Has(index) && std::exchange(rows[size_t(index)]->Entry.*field, value) != value)
-        revision++;
+    if (!Has(index))
+        return;
+    TRow* row = rows[size_t(index)].get();
+    TPlayListEntry& entry = row->Entry;
+    byName.remove(KeyOf(entry.FileName), row);
+    if (!entry.HasOwnTitle())
+        entry.Title = Shortened(found.Title);
+    if (found.LengthMs > 0)
+        entry.LengthMs = found.LengthMs;
+    if (entry.OwnName.isEmpty())
+        entry.OwnName = entry.FileName;
+    entry.FileName = found.FileName;
+    byName.insert(KeyOf(entry.FileName), row);
+    revision.Learned++;
 }
 
-void TEntryList::SetTitle(int index, const QString& title) { Set(index, &TPlayListEntry::Title, Shortened(title)); }
+template <class Value> bool TEntryList::Set(int index, Value TPlayListEntry::*field, const Value& value)
+{
+    return Has(index) && std::exchange(rows[size_t(index)]->Entry.*field, value) != value;
+}
+
+void TEntryList::SetTitle(int index, const QString& title)
+{
+    if (!Has(index))
+        return;
+    const bool wasLearned = !std::exchange(rows[size_t(index)]->Entry.Listed.IsRetitled, true); // perhaps
+    revision.Edits += Set(index, &TPlayListEntry::Title, Shortened(title)) || wasLearned;
+}
+
+void TEntryList::LearnTitle(int index, const QString& title)
+{
+    revision.Learned += Set(index, &TPlayListEntry::Title, Shortened(title));
+}
 
 void TEntryList::SetPlayed(int index, bool played)
 {
-    Set(index, &TPlayListEntry::Played, played);
+    revision.Learned += Set(index, &TPlayListEntry::Played, played);
     if (Has(index))
         rows[size_t(index)]->Entry.HadTurn = played;
 }
@@ -183,7 +216,7 @@ void TEntryList::SetHadTurn(int index)
         rows[size_t(index)]->Entry.HadTurn = true;
 }
 
-void TEntryList::SetLength(int index, int ms) { Set(index, &TPlayListEntry::LengthMs, ms); }
+void TEntryList::SetLength(int index, int ms) { revision.Learned += Set(index, &TPlayListEntry::LengthMs, ms); }
 
 void TEntryList::Remove(const std::vector<int>& indexes)
 {
@@ -198,13 +231,13 @@ void TEntryList::Remove(const std::vector<int>& indexes)
         rows[size_t(index)].reset();
         lowest = std::min(lowest, index);
     }
-    revision += std::erase(rows, nullptr) > 0;
+    revision.Edits += std::erase(rows, nullptr) > 0;
     Unsettle(lowest);
 }
 
 void TEntryList::Clear()
 {
-    revision += !rows.empty();
+    revision.Edits += !rows.empty();
     byName.clear();
     rows.clear();
     focused = nullptr;
@@ -221,7 +254,7 @@ void TEntryList::Move(int from, int to)
     else
         std::rotate(target, first, first + 1);
     Unsettle(std::min(from, to));
-    revision++;
+    revision.Edits++;
 }
 
 void TEntryList::Sort(TTextList::TSortMode mode)
@@ -246,7 +279,7 @@ void TEntryList::Sort(TTextList::TSortMode mode)
         });
         std::transform(keyed.begin(), keyed.end(), rows.begin(), [](auto& row) { return std::move(row.second); });
     }
-    revision++;
+    revision.Edits++;
     settled = 0;
     Settle();
 }
@@ -300,4 +333,37 @@ std::vector<TPlayListEntry> TEntryList::Copy(bool onlySelected) const
         copy.back().WasFocused = row.get() == focused;
     }
     return copy;
+}
+
+std::vector<int> TEntryList::TakeOver(const TEntryList& before)
+{
+    QMultiHash<QString, int> places; // of twins the upper one is found first
+    for (int row = Count() - 1; row >= 0; row--)
+        places.insert(KeyOf(At(row).StoredName()), row);
+    std::vector<int> selected, gone;
+    Focus(-1);
+    for (int i = 0; i < before.Count(); i++) {
+        const TPlayListEntry& known = before.At(i);
+        auto place = places.find(KeyOf(known.StoredName()));
+        if (place == places.end() && known.CameAlong) // it was never stored
+            place = places.insert(KeyOf(known.StoredName()), Insert(-1, { known }, false).front());
+        if (place == places.end()) {
+            gone.push_back(i);
+            continue;
+        }
+        const int row = *place;
+        places.erase(place);
+        SetPlayed(row, known.Played);
+        rows[size_t(row)]->Entry.HadTurn = known.HadTurn;
+        if (known.LengthMs > 0)
+            SetLength(row, known.LengthMs);
+        if (!At(row).HasOwnTitle())
+            LearnTitle(row, known.Title);
+        if (before.IsSelected(i))
+            selected.push_back(row);
+        if (before.rows[size_t(i)].get() == before.focused)
+            Focus(row);
+    }
+    Select(selected);
+    return gone;
 }

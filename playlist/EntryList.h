@@ -11,6 +11,17 @@
 #include <memory>
 #include <vector>
 
+// What an entry was read from. It is written so again, as long as nobody has changed it.
+struct TListedAs {
+    struct TList {
+        QString Text, Folder;
+    };
+    std::shared_ptr<const TList> List = {};     // none: a name like any other
+    QStringView Lines = {};                     // of it: the name, in an M3U list among what else is said of the entry
+    bool IsWhole = false;                       // the name leads to the file from any folder
+    bool IsRenamed = false, IsRetitled = false; // since then
+};
+
 struct TPlayListEntry {
     QString FileName;   // exactly as added: a path, an address, or "<30,95>" (seconds) and one of them
     QString Title = {}; // empty: the name shows
@@ -19,8 +30,10 @@ struct TPlayListEntry {
     bool WasFocused = false; // when the list that it comes from was saved
     bool CameAlong = false;  // from the folder, as the neighbour of an opened file
     bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
-    QString RelativeTo = {}; // the folder of the list that named it "../...": both may move together
+    TListedAs Listed = {};
+    QString OwnName = {}; // by which lists go on naming it, where FileName was only found behind that
 
+    const QString& StoredName() const { return OwnName.isEmpty() ? FileName : OwnName; }
     QString ShownTitle() const;
     bool HasOwnTitle() const; // from a list, a person or tags; not only its file's name
 };
@@ -43,8 +56,10 @@ public:
     std::vector<int> Insert(int position, std::vector<TPlayListEntry> added, bool unique);
 
     void SetFileName(int index, const QString& fileName);
-    void SetTitle(int index, const QString& title);
-    void SetPlayed(int index, bool played); // and whether it had its turn
+    void LeadOn(int index, const TPlayListEntry& found); // behind it: see OwnName. Its own title stays
+    void SetTitle(int index, const QString& title);      // as a person wants it
+    void LearnTitle(int index, const QString& title);    // from what plays
+    void SetPlayed(int index, bool played);              // and whether it had its turn
     void SetHadTurn(int index);
     void SetLength(int index, int ms);
 
@@ -61,7 +76,16 @@ public:
     bool MoveSelection(int delta); // false: one of them would leave the list, and none has moved
 
     std::vector<TPlayListEntry> Copy(bool onlySelected = false) const;
-    unsigned Revision() const { return revision; } // goes up when entries change; not with the selection
+    // Of the same entries: what playing has told, and the selection. Says which rows of `before` are gone.
+    std::vector<int> TakeOver(const TEntryList& before);
+
+    // Goes up when entries change; not with the selection.
+    struct TRevision {
+        unsigned Edits = 0;
+        unsigned Learned = 0; // what only playing has told
+        bool operator==(const TRevision&) const = default;
+    };
+    TRevision Revision() const { return revision; }
 
 private:
     struct TRow {
@@ -74,12 +98,12 @@ private:
     bool Has(int index) const { return index >= 0 && index < Count(); }
     void Unsettle(int from) { settled = std::min(settled, from); }
     void Settle() const;
-    template <class Value> void Set(int index, Value TPlayListEntry::*field, const Value& value);
+    template <class Value> bool Set(int index, Value TPlayListEntry::*field, const Value& value);
     std::vector<int> PositionsOf(const std::vector<TRow*>& some) const;
 
     TRows rows;
     QMultiHash<QString, TRow*> byName;
     TRow* focused = nullptr;
     mutable int settled = 0;
-    unsigned revision = 0;
+    TRevision revision;
 };

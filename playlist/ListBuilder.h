@@ -34,3 +34,6 @@ void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list);
 void ReadAsx(QStringView text, TListBuilder& list);
 
 std::vector<QStringView> LinesOf(QStringView text); // all but the blank ones
+bool IsM3uTitle(QStringView line);
+bool IsTakenOut(QStringView line);           // "#/songs/b.mp3": its title isn't that of the next one
+qsizetype StartOfM3uTitle(QStringView line); // in "#EXTINF:213 logo="a,b",Title"; its end where it has none

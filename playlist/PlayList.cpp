@@ -101,6 +101,7 @@ void TPlayList::SetEntries(std::vector<TPlayListEntry> all)
 {
     shown->Clear();
     shown->Insert(0, std::move(all), false);
+    LeadOnWhatPlays(*shown);
     isRowChosen = true;
     SayChanged();
 }
@@ -108,8 +109,19 @@ void TPlayList::SetEntries(std::vector<TPlayListEntry> all)
 void TPlayList::SetAlbumEntries(TEntryList all)
 {
     entries = std::move(all);
+    LeadOnWhatPlays(entries);
     searchStart = 0;
     isRowChosen = true;
+    SayChanged();
+}
+
+void TPlayList::RenewAlbumEntries(TEntryList all)
+{
+    LeadOnWhatPlays(all);
+    KeepPlace(all.TakeOver(entries));
+    entries = std::move(all);
+    searchStart = std::max(entries.Find(lastPlayedFile, searchStart), 0);
+    isRowChosen &= entries.Focused() >= 0;
     SayChanged();
 }
 
@@ -120,7 +132,7 @@ void TPlayList::SetEntryTitle(const QString& fileName, const QString& title)
     const auto last = std::find_if(same.rbegin(), same.rend(), [&](int index) { return At(index).Title != title; });
     if (last == same.rend())
         return;
-    shown->SetTitle(*last, title);
+    shown->LearnTitle(*last, title);
     SayChanged();
 }
 
@@ -163,6 +175,21 @@ void TPlayList::FileWasRenamed(const QString& from, const QString& to)
     SayChanged();
 }
 
+void TPlayList::LeadOn(int index, const TPlayListEntry& found)
+{
+    shown->LeadOn(index, found);
+    SayChanged();
+}
+
+// A list that is loaded names what it was found behind.
+void TPlayList::LeadOnWhatPlays(TEntryList& list) const
+{
+    if (foundLast.OwnName.isEmpty() || foundLast.FileName != lastPlayedFile)
+        return;
+    for (const int row : list.FindAll(foundLast.OwnName))
+        list.LeadOn(row, foundLast);
+}
+
 void TPlayList::RetitleEntry(int index, const QString& title)
 {
     shown->SetTitle(index, title);
@@ -186,7 +213,7 @@ void TPlayList::TakeTags(const QString& fileName, const QString& title, int leng
     for (TEntryList* list : { &entries, &queue }) {
         for (const int index : list->FindAll(fileName)) {
             if (!title.isEmpty())
-                list->SetTitle(index, title);
+                list->At(index).CameAlong ? list->LearnTitle(index, title) : list->SetTitle(index, title);
             if (lengthMs > 0)
                 list->SetLength(index, lengthMs);
         }
@@ -318,6 +345,8 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
             randomHistory.removeFirst();
     }
     lastPlayedFile = fileName;
+    if (const TPlayListEntry& entry = At(IndexOfFile(fileName)); !entry.OwnName.isEmpty())
+        foundLast = entry;
     playsOn.clear();
     isRowChosen = false;
     if (!CameFromQueue())

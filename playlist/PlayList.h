@@ -35,12 +35,14 @@ public:
     void AddFiles(const QStringList& names, bool addOnly); // folders and lists too; may block: see FolderFiles.h
     void SetEntries(std::vector<TPlayListEntry> entries);  // all of them, the same name twice included
     void SetAlbumEntries(TEntryList all);                  // a long list is best made by a worker
+    void RenewAlbumEntries(TEntryList all);                // of the same album, which goes on playing
 
     void SetEntryTitle(const QString& fileName, const QString& title); // as it becomes known while playing
     void SetEntryState(const QString& fileName, bool played);
     void ClearEntryStates();
     void SetEntryFileName(int index, const QString& fileName);   // negative: the focused entry
     void FileWasRenamed(const QString& from, const QString& to); // on the disk
+    void LeadOn(int index, const TPlayListEntry& found); // to the only item behind it, such as a station's stream
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
@@ -130,6 +132,7 @@ public:
 private:
     enum TWay { ByModes, Queued, Next, Previous }; // to an entry; the latter two are a person's commands
     void ReturnToPlaying(TWay opposite, int next);
+    void LeadOnWhatPlays(TEntryList& list) const;
 
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
@@ -161,6 +164,7 @@ private:
     QString playsOn;           // what plays, while that is a missing file which was only tried
     QString beforePlayed; // where the list goes on when that was removed, or came from the queue: behind this entry
     std::pair<QString, TWay> lastWay; // and the file to which it led
+    TPlayListEntry foundLast;         // of what was played, the last that was found behind another
     int searchStart = 0;
     int playPosition = 0;
     bool keepsMarks = false;  // while what was started last plays

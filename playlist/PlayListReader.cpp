@@ -88,20 +88,32 @@ std::optional<QString> TextOfList(QByteArrayView bytes, const QString& list)
                                : TextOfOldList(bytes, list);
 }
 
-void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)
+void ReadM3u(const QString& text, const std::vector<QStringView>& lines, TListBuilder& list)
 {
+    const auto source = std::make_shared<const TListedAs::TList>(TListedAs::TList { text, FolderOfFile(list.Name) });
     QString title;
+    const QChar* start = nullptr; // of what is said of the next one
     for (const QStringView whole : lines) {
         const QStringView line = whole.trimmed();
-        if (line.startsWith(u"#EXTINF")) {
-            bool isQuoted = false; // radio lists put attributes with commas before the title
-            qsizetype comma = 0;
-            while (comma < line.size() && (isQuoted || line[comma] != u','))
-                isQuoted ^= line[comma++] == u'"';
-            title = line.sliced(std::min(comma + 1, line.size())).toString();
-        } else if (!line.startsWith(u'#') && list.Add(line.toString(), title)) {
-            title.clear();
+        if (!start && !line.startsWith(u"#EXTM3U"))
+            start = line.begin();
+        if (IsM3uTitle(line)) {
+            title = line.sliced(StartOfM3uTitle(line)).toString();
+        } else if (line.startsWith(u'#')) {
+            if (IsTakenOut(line))
+                title.clear();
+        } else {
+            if (TPlayListEntry* added = list.Add(line.toString(), title)) {
+                added->Listed.List = source;
+                added->Listed.Lines = { start, line.end() };
+                title.clear();
+            }
+            start = nullptr;
         }
+    }
+    if (start && !list.Entries.empty()) {
+        QStringView& last = list.Entries.back().Listed.Lines;
+        last = { last.begin(), lines.back().end() };
     }
 }
 
@@ -257,9 +269,34 @@ TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
     if (name.isEmpty())
         return nullptr;
     Entries.push_back({ name, title });
-    if (written.startsWith(u"..") && !isFromWeb)
-        Entries.back().RelativeTo = folder;
+    TListedAs& listed = Entries.back().Listed;
+    const auto disk = disks.find(DriveIn(written));
+    const bool isAway = disk != disks.end() && disk->second.Folder.isEmpty();
+    listed.IsWhole = isAway || name == written || written.startsWith(u"\\\\");
+    if (!isFromWeb && name != written && !(name.startsWith(folder) && name.endsWith(written))) {
+        listed.List = std::make_shared<const TListedAs::TList>(TListedAs::TList { written, folder });
+        listed.Lines = listed.List->Text;
+    }
     return &Entries.back();
+}
+
+bool IsM3uTitle(QStringView line) { return line.startsWith(u"#EXTINF"); }
+
+// "#KODIPROP:key=http://..." is said of the next song.
+bool IsTakenOut(QStringView line)
+{
+    static const QRegularExpression song(QStringLiteral("^#\\s*(?![A-Z][A-Z-]+:).*(\\.\\w{2,5}|://\\S+)$"));
+    return line.startsWith(u'#') && !line.startsWith(u"#EXT") && song.match(line.toString()).hasMatch();
+}
+
+// Radio lists put attributes with commas before it.
+qsizetype StartOfM3uTitle(QStringView line)
+{
+    bool isQuoted = false;
+    qsizetype comma = 0;
+    while (comma < line.size() && (isQuoted || line[comma] != u','))
+        isQuoted ^= line[comma++] == u'"';
+    return std::min(comma + 1, line.size());
 }
 
 std::vector<QStringView> LinesOf(QStringView text)
@@ -291,7 +328,7 @@ std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, 
     if (kind == u".PLS" || kind == u".VPL")
         currentIndex = ReadPls(lines, list);
     else if (isM3u && !IsSegmentedStream(*text))
-        ReadM3u(lines, list);
+        ReadM3u(*text, lines, list);
     else if (kind == u".RAM" || kind == u".RM")
         ReadRam(lines, list);
     else if (kind == u".CUE")

@@ -2,6 +2,7 @@
 
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/ListBuilder.h"
 
 #include <QDir>
 #include <QStringBuilder>
@@ -24,11 +25,31 @@ bool FitsAsRelative(QStringView name)
         && name.indexOf(u':') != 1 && !name.startsWith(u"file:", Qt::CaseInsensitive);
 }
 
-QString RelativeName(const TPlayListEntry& entry, const QString& folder)
+// What the list says of an entry that it was read from.
+struct TRemarks {
+    explicit TRemarks(const TPlayListEntry& entry)
+    {
+        for (const QStringView whole : LinesOf(entry.Listed.Lines)) {
+            const QString line = whole.trimmed().toString();
+            if (Name.isEmpty() && !line.startsWith(u'#'))
+                Name = line;
+            else if (!line.startsWith(u"#EXT-X-")) // which would make a film in pieces of the whole list
+                (Name.isEmpty() ? Above : Below) += line;
+        }
+    }
+
+    QStringList Above, Below;
+    QString Name;
+};
+
+QString NameForList(const TPlayListEntry& entry, const QString& folder, const QString& listed)
 {
-    const QString& name = entry.FileName;
+    const QString& name = entry.StoredName();
+    const bool isInFolder = entry.Listed.List && entry.Listed.List->Folder == folder;
+    if (!entry.Listed.IsRenamed && (isInFolder || entry.Listed.IsWhole) && !listed.isEmpty() && FitsInLine(listed))
+        return listed;
     const bool isBelow = !folder.isEmpty() && name.startsWith(folder);
-    const bool isBeside = !isBelow && !folder.isEmpty() && name.startsWith(u'/') && entry.RelativeTo == folder;
+    const bool isBeside = isInFolder && listed.startsWith(u"..") && name.startsWith(u'/'); // both may move together
     QString relative = isBelow ? name.sliced(folder.size()) : isBeside ? QDir(folder).relativeFilePath(name) : "";
     if (relative.startsWith(u'#')) // else a comment
         relative.prepend("./");
@@ -37,7 +58,8 @@ QString RelativeName(const TPlayListEntry& entry, const QString& folder)
 
 QString TitleOf(const TPlayListEntry& entry)
 {
-    QString title = entry.ShownTitle();
+    const bool isNameless = entry.Title.isEmpty() && !entry.OwnName.isEmpty();
+    QString title = isNameless ? DisplayNameOfPath(entry.OwnName) : entry.ShownTitle();
     for (QChar& character : title) {
         if (character.unicode() < ' ')
             character = u' ';
@@ -50,19 +72,44 @@ QString AsxText(std::span<const TPlayListEntry> entries)
     QString text = QStringLiteral("<Asx Version = \"3.0\" >\r\n<Param Name = \"Name\" Value = \"PlayList\" />\r\n");
     for (const TPlayListEntry& entry : entries) {
         text += u"<Entry>\r\n<Title>\"" % TitleOf(entry).toHtmlEscaped() % u"\"</Title>\r\n<Ref href = \""
-            % NameForLine(entry.FileName).toHtmlEscaped() % u"\"/>\r\n</Entry>\r\n\r\n";
+            % NameForList(entry, {}, TRemarks(entry).Name).toHtmlEscaped() % u"\"/>\r\n</Entry>\r\n\r\n";
     }
     return text % u"</Asx>\r\n";
 }
 
+// The first line may also say where the television programme is found.
+QString HeadOfList(QStringView text)
+{
+    constexpr qsizetype longest = 8192;
+    return text.startsWith(u"#EXTM3U") ? LinesOf(text.left(longest)).front().trimmed().toString() : QString();
+}
+
+// Other programs know more of an entry than is read of it, such as its group and its logo.
+QString M3uLines(const TPlayListEntry& entry, const QString& folder)
+{
+    TRemarks remarks(entry);
+    QStringList& above = remarks.Above;
+    qsizetype last = above.size() - 1;
+    while (last >= 0 && !IsM3uTitle(above[last]) && !IsTakenOut(above[last]))
+        last--;
+    const bool hasTitle = last >= 0 && IsM3uTitle(above[last]);
+    const QString start = hasTitle ? above[last].first(StartOfM3uTitle(above[last])) : QString();
+    if (entry.Listed.IsRetitled && start.endsWith(u','))
+        above[last] = start + TitleOf(entry);
+    else if (entry.Listed.IsRetitled || !hasTitle)
+        above += u"#EXTINF:" % QString::number(entry.LengthMs / 1000) % u',' % TitleOf(entry);
+    return (above << NameForList(entry, folder, remarks.Name) << remarks.Below).join(u"\r\n") % u"\r\n";
+}
+
 QString M3uText(std::span<const TPlayListEntry> entries, const QString& folder)
 {
-    QString text = QStringLiteral("#EXTM3U\r\n");
+    QString head, text;
     for (const TPlayListEntry& entry : entries) {
-        text += u"#EXTINF:" % QString::number(entry.LengthMs / 1000) % u',' % TitleOf(entry) % u"\r\n"
-            % RelativeName(entry, folder) % u"\r\n";
+        if (head.isEmpty() && entry.Listed.List)
+            head = HeadOfList(entry.Listed.List->Text);
+        text += M3uLines(entry, folder);
     }
-    return text;
+    return (head.isEmpty() ? QStringLiteral("#EXTM3U") : head) % u"\r\n" % text;
 }
 
 QString PlsText(std::span<const TPlayListEntry> entries, const QString& folder)
@@ -71,8 +118,9 @@ QString PlsText(std::span<const TPlayListEntry> entries, const QString& folder)
     int number = 0;
     for (const TPlayListEntry& entry : entries) {
         const QString key = QString::number(++number) % u'=';
-        text += u"File" % key % RelativeName(entry, folder) % u"\r\nTitle" % key % TitleOf(entry) % u"\r\nLength" % key
-            % QString::number(entry.LengthMs) % u"\r\nPlayed" % key % QString::number(int(entry.Played)) % u"\r\n";
+        text += u"File" % key % NameForList(entry, folder, TRemarks(entry).Name) % u"\r\nTitle" % key % TitleOf(entry)
+            % u"\r\nLength" % key % QString::number(entry.LengthMs) % u"\r\nPlayed" % key
+            % QString::number(int(entry.Played)) % u"\r\n";
     }
     text += u"NumberOfEntries=" % QString::number(number) % u"\r\nVersion=2\r\n";
     return text;

@@ -3,10 +3,12 @@
 
 #include "engine/GraphReport.h"
 #include "engine/OpenJob.h"
+#include "engine/OpenRoutes.h"
 #include "engine/ServerCertificate.h"
 #include "engine/UrlKind.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/Container.h"
+#include "playlist/Albums.h"
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
@@ -206,6 +208,32 @@ TEST_F(Address, OfAListBringsItsEntries)
     EXPECT_EQ(bench.List.GetEntryFileName(0), host + "/here.mp3");
     EXPECT_EQ(bench.List.GetEntryTitle(0), "Here");
     EXPECT_EQ(bench.List.GetEntryFileName(1), "http://host/there.mp3");
+}
+
+// The address behind it may be another tomorrow.
+TEST_F(Address, OfAStationStaysInItsList)
+{
+    const QString song = Media("song.ogg", "-f lavfi -i sine=d=60").section('/', -1), station = host + "/listen.pls";
+    Text("listen.pls", "[playlist]\nFile1=" + song.toUtf8() + "\nTitle1=Server 7\n");
+    Bench bench;
+    TAlbums albums(bench.List, bench.Settings);
+    bench.Player.Albums = &albums;
+    albums.NewAlbum("Radio", {});
+    bench.List.AddEntry({ station, "My station" });
+    bench.Opening->PlayEntry(station);
+    ASSERT_TRUE(bench.Plays(host + "/" + song));
+    EXPECT_TRUE(bench.Title.contains("My station")) << bench.Title.toStdString();
+    albums.SaveAlbum();
+    EXPECT_EQ(TAlbumStore(bench.Settings).ReadEntries("Radio").at(0).FileName, station);
+    albums.ReloadAlbum();
+    EXPECT_EQ(bench.List.GetCurrentIndex(), 0);
+
+    bench.Opening->CloseMedia();
+    bench.List.SetEntries({ { station } }); // at the next start
+    bench.List.RememberPlayedFile({});
+    EXPECT_TRUE(PlayLastFile(bench.Player));
+    EXPECT_TRUE(bench.Plays(host + "/" + song));
+    EXPECT_EQ(albums.AlbumName(), "Radio");
 }
 
 // What a list names lies beside the place where redirects ended.

@@ -278,6 +278,118 @@ TEST_F(Albums, KeepWhatSomebodyElseAddedToTheirFile)
     EXPECT_EQ(Files(), "/one /mine");
 }
 
+TEST_F(Albums, PlayingReplacesNoListOfSomebodyElse)
+{
+    const QByteArray theirs = "#EXTM3U\n# mine\n/one\n/two\n", changed = "/two\n/three\n/one\n";
+    WriteFile(folder + "a.m3u", theirs);
+    Make("A", folder + "a.m3u", {});
+    const auto plays = [&](int length) {
+        list->RememberPlayedFile("/one");
+        list->SetEntryLength(0, length);
+        list->SetEntryState("/one", true);
+        list->SetEntryTitle("/one", "Tag");
+        albums->SaveAlbum();
+        Rest();
+    };
+    plays(1000);
+    EXPECT_EQ(ReadFile(folder + "a.m3u"), theirs);
+    WriteFile(folder + "a.m3u", changed);
+    plays(2000);
+    EXPECT_EQ(ReadFile(folder + "a.m3u"), changed);
+    EXPECT_EQ(Described(list->Entries().Copy()), "/two||0|0 /three||0|0 /one|Tag|2000|1");
+
+    int behind = 3;
+    list->InsertEntry(behind, { .FileName = "/neighbour", .CameAlong = true });
+    plays(4000);
+    EXPECT_EQ(ReadFile(folder + "a.m3u"), changed);
+    list->AddEntries({ { "/neighbour" }, { "/mine" } }); // now it is wanted
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(EntriesOfListFile(folder + "a.m3u").size(), 5u);
+
+    for (const char* own : { "b.vpl", "b.pls" }) { // which keep what was played
+        Make(own, folder + own, "/one");
+        albums->SaveAlbum();
+        Rest();
+        plays(3000);
+        Restart();
+        EXPECT_EQ(Described(list->Entries().Copy()), "/one|Tag|3000|1") << own;
+    }
+}
+
+TEST_F(Albums, WhatPlaysWhileAnotherWindowChangesTheListIsMarkedThere)
+{
+    QString file = folder + "a.vpl";
+    Make("A", file, "/one");
+    list->AddEntry({ "/two" });
+    albums->SaveAlbum();
+    Rest();
+    const std::vector<TPlayListEntry> theirs { { "/newer" }, { "/two" } };
+    ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, file, theirs, -1));
+    list->RememberPlayedFile("/two");
+    list->SetEntryState("/two", true);
+    Restart(); // at once
+    EXPECT_EQ(Described(list->Entries().Copy()), "/newer|newer|0|0 /two|two|0|1");
+    EXPECT_EQ(list->Focused(), 1);
+}
+
+TEST_F(Albums, WhatIsAddedWhileTheyAreReadAgainStays)
+{
+    WriteFile(folder + "a.m3u", "/one\n");
+    Make("A", folder + "a.m3u", {});
+    WriteFile(folder + "a.m3u", "/one\n/theirs\n");
+    list->SetEntryState("/one", true);
+    albums->SaveAlbum();
+    list->AddEntry({ "/mine" }); // before the worker has answered
+    Rest();
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(Files(), "/one /mine /theirs");
+    EXPECT_EQ(EntriesOfListFile(folder + "a.m3u").size(), 3u);
+}
+
+TEST_F(Albums, WhatPlaysIsFoundAgainBehindItsArchive)
+{
+    Make("A", {}, "/a.zip");
+    list->AddEntry({ "/b.zip" });
+    for (const int row : { 0, 1 }) {
+        const QString song = list->GetEntryFileName(row) + "/song";
+        list->LeadOn(row, { song });
+        list->RememberPlayedFile(song);
+    }
+    list->RememberPlayedFile("/a.zip/song");
+    albums->ReloadAlbum();
+    EXPECT_EQ(Files(), "/a.zip/song /b.zip");
+}
+
+TEST_F(Albums, AMarkThatCannotBeWrittenMovesNoList)
+{
+    const QString disk = folder + "disk/";
+    MakeFolders(disk);
+    Make("A", disk + "a.vpl", "/one");
+    albums->SaveAlbum();
+    Rest();
+    ASSERT_TRUE(QDir().rename(disk, folder + "away"));
+    list->SetEntryState("/one", true);
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(failures, 0);
+    EXPECT_EQ(albums->Album().File, disk + "a.vpl");
+}
+
+TEST_F(Albums, ASheetThatWasChangedComesOnce)
+{
+    WriteFile(folder + "disc.cue", "FILE \"a.flac\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\n");
+    Refresh();
+    albums->LoadAlbum("disc");
+    Rest();
+    list->AddEntry({ "/mine" });
+    albums->SaveAlbum();
+    Rest();
+    Refresh();
+    EXPECT_EQ(Names(), "disc");
+}
+
 TEST_F(Albums, APipeLeavesTheDefaultListAsItWas)
 {
     list->AddEntry({ "/one" });

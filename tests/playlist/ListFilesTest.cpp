@@ -34,6 +34,8 @@ TEST(ListReader, EveryFormat)
             { "/m/song.mp3|Artist - Song", "/m/with #EXT inside.mp3" } },
         { "/m/a.m3u", "#EXTINF:-1 tvg-name=\"A, B\",Radio\n#EXTVLCOPT:x=1,2\nhttp://h/s\n..\\b\\c.mp3\nC:\\x.mp3",
             { "http://h/s|Radio", "/b/c.mp3", "/x.mp3" } },
+        { "/m/a.m3u", "#EXTINF:1,Gone\n#gone.mp3\nhere.mp3\n#EXTINF:1,One\n#KODIPROP:k=http://h/l\none.mp3\n",
+            { "/m/here.mp3", "/m/one.mp3|One" } },
         { "http://h/get.php", "\xEF\xBB\xBF#EXTM3U\n#EXTINF:-1,Radio\nhttp://h/s\n", { "http://h/s|Radio" } },
         { "/m/live.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:6\n#EXTINF:6,\n1.ts\n", {} },
         { "/m/a.pls", "[playlist]\nfile1=a.mp3\nTitle1=One\nFile2=/x/b.mp3\nFile4=d.mp3\n",
@@ -271,6 +273,36 @@ TEST(ListWriter, ListsThatMoveTogetherWithTheirSongsStillDo)
     EXPECT_TRUE(ReadFile(name)->contains("\r\n/b.mp3\r\n"));
     EXPECT_TRUE(ReadFile(name)->contains("\r\n./#1.mp3\r\n"));
     EXPECT_EQ(Shown(ReadListFile(name)).first(), folder.filePath("Music/a.mp3|a.mp3"));
+}
+
+// Other programs know more of an entry than is read of it, and other disks come back.
+TEST(ListWriter, WhatNobodyHasChangedIsWrittenAsItWasRead)
+{
+    const QTemporaryDir folder;
+    QString name = folder.filePath("a.m3u"), elsewhere = folder.filePath("Other/b.m3u");
+    ASSERT_TRUE(MakeFolders(folder.filePath("Other")) && MakeFolders(folder.filePath("Songs")));
+    ASSERT_TRUE(WriteFile(folder.filePath("Songs/here.mp3"), ""));
+    const QByteArray first = "#EXTINF:-1 group-title=\"A, B\",One\r\n#EXTVLCOPT:x=1\r\nhttp://h/1\r\n",
+                     rest = "#EXTINF:214,Away\r\nD:\\a.mp3\r\n#EXTINF:9,Share\r\n\\\\nas\\b.mp3\r\n"
+                            "#EXTINF:9,Here\r\nE:\\Songs\\here.mp3\r\n";
+    const QByteArray head = "#EXTM3U url-tvg=\"http://h/e\"\r\n";
+    ASSERT_TRUE(WriteFile(name, head + first + rest));
+    TEntryList list;
+    list.Insert(0, EntriesOfListFile(name), false);
+    list.LearnTitle(1, "Tag");
+    list.LeadOn(0, { "http://h/today", "Server 7" });
+    ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, name, list.Copy(), -1));
+    EXPECT_EQ(ReadFile(name), head + first + rest);
+
+    list.SetTitle(0, "Mine");
+    list.Move(0, 3);
+    ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, name, list.Copy(), -1));
+    EXPECT_EQ(ReadFile(name), head + rest + QByteArray(first).replace("One", "Mine"));
+
+    ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, elsewhere, list.Copy(), -1));
+    const QByteArray copy = ReadFile(elsewhere).value();
+    EXPECT_TRUE(copy.contains("\r\nD:\\a.mp3\r\n") && copy.contains("\r\n" + folder.path().toUtf8() + "/Songs/here"))
+        << copy.toStdString();
 }
 
 TEST(ListWriter, FormatsToTheLetter)
