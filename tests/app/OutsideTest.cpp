@@ -335,6 +335,7 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     const QString song = Media("panel/song.mp3",
         "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic"
         " -metadata title=Song -metadata artist=Ann -metadata album=Red");
+    Player.Playback->PausePlayback(); // or the film may still ask
     QProcess requests;
     requests.start("dbus-monitor", { "member='Inhibit'" });
     ASSERT_TRUE(requests.waitForReadyRead());
