@@ -97,8 +97,10 @@ TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(serie
 
 void TCaptures::SaveMediaAs()
 {
-    const TFileQuestion question { TFileQuestion::NewFile, {}, Texts::AllFileFilter,
-        CaptureFolderOf(player) + NameForCopy(player) };
+    const TFileQuestion question { .Kind = TFileQuestion::NewFile,
+        .Filter = Texts::AllFileFilter,
+        .Start = CaptureFolderOf(player) + NameForCopy(player),
+        .ProposesFree = true };
     AskInCaptureFolder(player, question, [this, source = player.Now.FileName](const QString& target) {
         Own(new TSaveAsForm(player)).SaveSourceToFile(source, target);
     });

@@ -160,10 +160,16 @@ void TTrackSaving::AskForName(TSubtitleText text) const
         : content->GetClassCount() > 1                               ? ".smi"
                                                                      : ".srt";
     QString proposed = base.isEmpty() ? base : WithExtension(base, extension);
-    if (isOfFile || (content->IsPart && !base.isEmpty())) // a part must not show in place of the whole stream
+    const bool isCopy = isOfFile || (content->IsPart && !base.isEmpty());
+    if (isCopy) // a part must not show in place of the whole stream
         proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
 
-    TFileDialog& dialog = AskForFiles(player.Window, { TFileQuestion::NewFile, {}, saveAsCaptionFilter, proposed }, {});
+    const bool isOfNoFile = content->IsTyped || content->Encoding.isEmpty();
+    const TFileQuestion question { .Kind = TFileQuestion::NewFile,
+        .Filter = saveAsCaptionFilter,
+        .Start = proposed,
+        .ProposesFree = isCopy || isOfNoFile };
+    TFileDialog& dialog = AskForFiles(player.Window, question, {});
     QComboBox& types = dialog.Types();
     const auto extensionOfType = [&types] { return types.currentData().toString().sliced(1); };
     types.setCurrentIndex(std::max(types.findData('*' + extension.toLower()), 0));

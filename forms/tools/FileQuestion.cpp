@@ -8,7 +8,10 @@
 
 #include <QApplication>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QTimer>
+
+#include <climits>
 
 static constexpr TMessage replaceFile { "ReplaceFileMsg", "%s\n파일이 이미 있습니다. 바꿀까요?" };
 
@@ -62,16 +65,30 @@ void ShowWhenFound(TFileDialog& dialog, TPlaceFinder find)
     QTimer::singleShot(patience, &dialog, [show] { show({}); });
 }
 
+// "film (2).srt" would be another film's.
+QString FreeName(const QString& wanted)
+{
+    static const QRegularExpression isCopy("^Copy of ");
+    const QString folder = FolderOfFile(wanted), original = NameInFolder(wanted).remove(isCopy);
+    QString name = NameInFolder(wanted);
+    for (int number = 2; LookAt(folder + name); number++) {
+        name = "Copy (" + QString::number(number) + ") of " + original;
+        while (NativeName(name).size() > NAME_MAX) // what goes is the end before the extension
+            name.remove(name.size() - ExtensionOfFile(original).size() - 1, 1);
+    }
+    return folder + name;
+}
+
 TFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::function<void(const QStringList&)> then)
 {
     auto* dialog = new TFileDialog("FileDialog", question, owner);
     dialog->OnChosen = std::move(then);
     if (question.Kind == TFileQuestion::NewFile) // its folder may be gone, or not answer
         dialog->Propose(dialog->Folder() + NameInFolder(question.Start));
-    ShowWhenFound(*dialog, [start = question.Start, makesFolder = question.MakesFolder] {
-        if (makesFolder)
-            MakeFolders(FolderOfFile(start));
-        return FirstPlaceOf({ start })();
+    ShowWhenFound(*dialog, [question] {
+        if (question.MakesFolder)
+            MakeFolders(FolderOfFile(question.Start));
+        return FirstPlaceOf({ question.ProposesFree ? FreeName(question.Start) : question.Start })();
     });
     return *dialog;
 }

@@ -19,7 +19,8 @@ struct TFileQuestion {
     QString Filter = {};  // "label|*.avi;*.mkv|other label|*.*"
     QString Start = {};   // a folder with its "/", or a file that is proposed
     bool AsksToReplace = true;
-    bool MakesFolder = false; // that of Start
+    bool MakesFolder = false;  // that of Start
+    bool ProposesFree = false; // "Copy (2) of film.srt" where Start is taken
 };
 
 // `then` hears nothing of a question that was cancelled.

@@ -314,6 +314,25 @@ TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
     EXPECT_EQ(ReadFile(file).value_or("").count("work"), 3);
 }
 
+TEST_F(EditedTracks, TypedBesideAFileOfTheFilmsNameLeaveItAlone)
+{
+    TFilmBench bench;
+    ASSERT_TRUE(bench.Opens(bench.Name));
+    const QString file = WithExtension(bench.Name, u".srt"), copy = FolderOfFile(file) + "Copy (2) of film.srt";
+    const auto type = [&](const QString& text) {
+        SendDirectSubtitle(bench.Player, text);
+        TTrackSaving(bench.Player).IntoItsFile();
+    };
+    type("typed");
+    TFileDialog* dialog = nullptr;
+    ASSERT_TRUE(bench.Until([&] { return (dialog = dynamic_cast<TFileDialog*>(QApplication::activeModalWidget())); }));
+    dialog->accept();
+    ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == copy; }));
+    type("more");
+    EXPECT_TRUE(bench.Until([&] { return ReadFile(copy).value_or("").contains("more"); }));
+    EXPECT_TRUE(ReadFile(file).value_or("").contains("old"));
+}
+
 TEST_F(EditedTracks, ShowAtOnceWhatIsTypedOverAPausedPicture)
 {
     const QString film = Film("typed/film.mkv", 30);

@@ -144,6 +144,25 @@ TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "film.avi"); }));
 }
 
+TEST_F(FileQuestion, ProposesANameThatIsFree)
+{
+    const QString longest = QString(83, u'가') + "ab.srt"; // 255 bytes
+    for (const QString& name : { QString("Copy of other.mkv"), QString("Copy (2) of other.mkv"), longest })
+        WriteFile(Folder + name, "x");
+    const std::pair<QString, QString> cases[] = {
+        { "new.srt", "new.srt" },
+        { "film.srt", "Copy (2) of film.srt" },
+        { "other.mkv", "Copy (3) of other.mkv" },
+        { "Copy of other.mkv", "Copy (3) of other.mkv" },
+        { longest, "Copy (2) of " + QString(79, u'가') + ".srt" },
+    };
+    for (const auto& [wanted, proposed] : cases) {
+        const TFileDialog& dialog =
+            Asked({ .Kind = TFileQuestion::NewFile, .Start = Folder + wanted, .ProposesFree = true });
+        EXPECT_EQ(dialog.Chosen(), QStringList(Folder + proposed));
+    }
+}
+
 TEST_F(FileQuestion, ASuggestedFolderIsEnteredAndLeavesNoName)
 {
     TFileDialog& dialog = Asked({ .Kind = TFileQuestion::NewFile });
