@@ -46,9 +46,14 @@ public:
             Switch("TntCheckBox2", "지우는 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
         Switch("TntCheckBox3", "재생 중인 파일을 지우면 다음 파일을 재생합니다.", options.AutoPlayDeleteFile);
         Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
-        QPushButton& answer = Button(hasTrash ? "OkButton" : "CancelButton"); // what is deleted doesn't come back
-        answer.setDefault(true);
-        answer.setFocus(); // else Enter switches the first box on GNOME and XFCE
+        const auto makeDefault = [this](bool comesBack) {
+            QPushButton& answer = Button(comesBack ? "OkButton" : "CancelButton");
+            answer.setDefault(true);
+            return &answer;
+        };
+        makeDefault(hasTrash && options.DeleteRecycleBin)->setFocus(); // else space switches the first box
+        if (hasTrash)
+            connect(findChild<QCheckBox*>("TntCheckBox2"), &QCheckBox::toggled, this, makeDefault);
     }
 
 private:

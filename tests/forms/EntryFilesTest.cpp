@@ -5,6 +5,7 @@
 #include "tests/engine/Bench.h"
 
 #include <QApplication>
+#include <QCheckBox>
 #include <QPushButton>
 
 using EntryFiles = FreshMachine;
@@ -22,15 +23,21 @@ TEST_F(EntryFiles, ReplaceAListOfTheSameNameInOtherLettersOnlyWhenAPersonWantsIt
     EXPECT_EQ(written, list);
 }
 
-// On GNOME and XFCE Enter would switch a box that has the keys, such as the one that deletes subtitles too.
-TEST_F(EntryFiles, AreDeletedByEnter)
+TEST_F(EntryFiles, AreDeletedByEnterOnlyWhereTheyComeBack)
 {
-    Bench bench;
-    AskToDelete(bench.Player, { QDir::homePath() + "/film.mkv" }, nullptr);
-    QWidget* question = QApplication::activeModalWidget();
-    ASSERT_NE(question, nullptr);
-    EXPECT_EQ(question->focusWidget(), question->findChild<QPushButton*>("OkButton"));
-    question->close();
+    for (const bool toTrash : { true, false }) {
+        Bench bench([&](TSettingsKey area) { area.WriteBool("DeleteRecycleBin", toTrash); });
+        AskToDelete(bench.Player, { QDir::homePath() + "/film.mkv" }, nullptr);
+        QWidget* question = QApplication::activeModalWidget();
+        ASSERT_NE(question, nullptr);
+        const auto* ok = question->findChild<QPushButton*>("OkButton");
+        EXPECT_EQ(question->focusWidget() == ok, toTrash);
+        auto* trash = question->findChild<QCheckBox*>("TntCheckBox2");
+        trash->setFocus();
+        trash->click();
+        EXPECT_EQ(ok->isDefault(), !toTrash);
+        question->close();
+    }
 }
 
 // Cameras and drones write DRON_0011.MP4 and DRON_0011.SRT.
