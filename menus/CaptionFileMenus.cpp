@@ -38,13 +38,13 @@ void Reload(TPlayer& player)
     const auto reload = [&player, file] { player.Subtitles->LoadSubtitleFile(file, TCurrentSubtitles::Reload); };
     if (!track->IsChanged())
         return reload();
-    WideMessageDlg(reloadQuestion.With(file), ConfirmMessage, YesButton | NoButton,
-        [&player, track, reload](TMessageButton answer) {
-            if (answer != YesButton)
-                return;
-            player.Subtitles->Change([&](TSubtitleSet&) { track->SavedState = track->State; });
-            reload();
-        });
+    const auto discard = [&player, track, reload] {
+        if (std::ranges::count(player.Subtitles->Set().Tracks, track) == 0) // another film plays by now
+            return;
+        player.Subtitles->Change([&](TSubtitleSet&) { track->SavedState = track->State; });
+        reload();
+    };
+    WideAsk(player.Window, reloadQuestion.With(ReadableNames(file)), discard, NoButton);
 }
 
 } // namespace

@@ -175,18 +175,20 @@ void TMessageForm::keyPressEvent(QKeyEvent* event)
 
 } // namespace
 
-void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
+void WideMessageDlg(
+    const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then, int standard)
 {
-    OpenWithKeys(*new TMessageForm(text, kind, buttons, std::move(then)));
+    OpenWithKeys(*new TMessageForm(text, kind, buttons, std::move(then), standard));
 }
 
-void WideAsk(QObject* receiver, const QString& question, std::function<void()> then)
+void WideAsk(QObject* receiver, const QString& question, std::function<void()> then, TMessageButton standard,
+    std::function<void()> ifNot)
 {
-    WideMessageDlg(question, ConfirmMessage, YesButton | NoButton,
-        [alive = QPointer(receiver), then = std::move(then)](TMessageButton answer) {
-            if (alive && answer == YesButton)
-                then();
-        });
+    const auto answered = [alive = QPointer(receiver), then, ifNot](TMessageButton answer) {
+        if (const auto& deed = answer == YesButton ? then : ifNot; alive && deed)
+            deed();
+    };
+    WideMessageDlg(question, ConfirmMessage, YesButton | NoButton, answered, standard);
 }
 
 QString FirstOf(QStringList lines)

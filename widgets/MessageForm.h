@@ -24,14 +24,16 @@ enum TMessageButton { // as bits, in the order in which they stand
     YesToAllButton = 512,
 };
 
-// Closing the box answers as Cancel does, else No, else OK.
-void WideMessageDlg(
-    const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
+// Closing the box answers as Cancel does, else No, else OK. Enter and space mean `standard`: unless it is set, OK or
+// Yes.
+void WideMessageDlg(const QString& text, TMessageKind kind, int buttons = OkButton,
+    std::function<void(TMessageButton)> then = {}, int standard = 0);
 
 void WideShowMessage(const QString& text);
 
-// A question of yes or no: `then` follows a yes, unless `receiver` is gone by then.
-void WideAsk(QObject* receiver, const QString& question, std::function<void()> then);
+// A question of yes or no: `then` follows a yes and `ifNot` a no, unless `receiver` is gone by then.
+void WideAsk(QObject* receiver, const QString& question, std::function<void()> then,
+    TMessageButton standard = YesButton, std::function<void()> ifNot = {});
 
 QString FirstOf(QStringList lines); // and their number, where a box with all of them could outgrow the screen
 

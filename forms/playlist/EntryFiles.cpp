@@ -280,19 +280,21 @@ void ShowInFolder(const QString& fileName)
 
 void ShowSaveError(const QString& error) { WideShowMessage(ReadableNames(error) + '\n' + errorSavePlayListMsg); }
 
-void UnlessKept(TPlayer& player, const QString& fileName, std::function<void(const QString&)> write)
+void UnlessKept(
+    TPlayer& player, const QString& fileName, std::function<void(const QString&)> write, std::function<void()> ifKept)
 {
     const auto existing = std::make_shared<QString>();
     player.PlayList->InBackground([existing, fileName] { *existing = FindIgnoringCase(fileName); },
-        [existing, fileName, write] {
+        [existing, fileName, write, ifKept] {
             if (existing->isEmpty())
                 write(fileName);
             else
-                AskToReplace(qApp, *existing, [existing, write] { write(*existing); });
+                AskToReplace(
+                    qApp, *existing, [existing, write] { write(*existing); }, ifKept);
         });
 }
 
-void SavePlayList(TPlayer& player, bool onlySelected)
+static void SavePlayListAs(TPlayer& player, bool onlySelected, const QString& wanted)
 {
     const auto entries = std::make_shared<std::vector<TPlayListEntry>>(player.PlayList->Entries().Copy(onlySelected));
     const auto write = [&player, entries](const QString& name) {
@@ -303,10 +305,12 @@ void SavePlayList(TPlayer& player, bool onlySelected)
             },
             [error] { error->isEmpty() ? void() : ShowSaveError(*error); });
     };
-    TFileDialog& dialog =
-        AskForFiles(player.PlayListSide->Owner(), { TFileQuestion::NewFile, {}, playListFilter, PlayListFolder() }, {});
+    const TFileQuestion question {
+        .Kind = TFileQuestion::NewFile, .Filter = playListFilter, .Start = wanted, .ProposesFree = true
+    };
+    TFileDialog& dialog = AskForFiles(player.PlayListSide->Owner(), question, {});
     dialog.Types().setCurrentIndex(int(TListFormat::Pls) - 1);
-    dialog.OnChosen = [&player, &dialog, write](const QStringList& names) {
+    dialog.OnChosen = [&player, &dialog, write, onlySelected](const QStringList& names) {
         const QString typed = names.first();
         if (ListFileName(TListFormat::ByExtension, typed) == typed) { // the name says which format is meant
             write(typed);
@@ -314,6 +318,9 @@ void SavePlayList(TPlayer& player, bool onlySelected)
         }
         const int filter = dialog.Types().currentIndex();
         const QString name = ListFileName(TListFormat(std::min(filter + 1, int(TListFormat::Own))), typed);
-        UnlessKept(player, name, write); // the dialog has asked about another name
+        // The dialog has asked about another name.
+        UnlessKept(player, name, write, [=, &player] { SavePlayListAs(player, onlySelected, name); });
     };
 }
+
+void SavePlayList(TPlayer& player, bool onlySelected) { SavePlayListAs(player, onlySelected, PlayListFolder()); }

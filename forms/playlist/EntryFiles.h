@@ -43,4 +43,5 @@ void ShowSaveError(const QString& error);
 
 // Where no dialog has asked yet: it asks if that file exists, however its name is capitalised. `write` gets the name as
 // the file has it.
-void UnlessKept(TPlayer& player, const QString& fileName, std::function<void(const QString& name)> write);
+void UnlessKept(TPlayer& player, const QString& fileName, std::function<void(const QString& name)> write,
+    std::function<void()> ifKept = {});

@@ -407,6 +407,7 @@ void TEditedTracks::Answer(const TSubtitleDocuments& tracks, TMessageButton answ
         if (edited && answer == YesButton) {
             TTrackSaving saving(player, track, edited->Film, edited->Shift);
             saving.Then = hasSettled;
+            saving.IfKept = [saving] { saving.AskForName(TSubtitleText::Rebuilt); };
             saving.IntoItsFile();
         } else {
             if (edited)

@@ -147,7 +147,8 @@ void TTrackSaving::IntoItsFile() const
                 });
         };
         const bool isOther = found->Text && *found->Text != saving.track->Source; // of another program
-        isOther ? WideAsk(qApp, changedQuestion.With(saving.file), write) : write();
+        isOther ? WideAsk(qApp, changedQuestion.With(ReadableNames(saving.file)), write, NoButton, saving.IfKept)
+                : write();
     });
 }
 
@@ -181,7 +182,9 @@ void TTrackSaving::AskForName(TSubtitleText text) const
         const QString chosen = names.first(), name = WithWritableExtension(saving.player, chosen, extensionOfType());
         if (name == chosen) // the dialog has asked whether it may be replaced
             return saving.Write(name, text);
-        UnlessKept(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
+        UnlessKept(
+            saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); },
+            [saving, text] { saving.AskForName(text); });
     };
 }
 

@@ -20,6 +20,7 @@ public:
     void CopyUnderFilmsName() const; // its file as it is
 
     std::function<void()> Then = [] {}; // once the track is written, to whatever file
+    std::function<void()> IfKept = {};  // its file, which another program has changed
 
 private:
     struct TWritten {

@@ -364,12 +364,27 @@ void TFileDialog::Judge(QStringList names, const std::vector<std::optional<FileE
         return GoTo(names.front());
     }
     if (question.Kind == TFileQuestion::NewFile && found.front() && question.AsksToReplace)
-        return AskToReplace(this, names.front(), [this, names] { Finish(names); });
+        return AskToReplace(
+            this, names.front(), [this, names] { Finish(names); }, [this, names] { Keep(names.front()); });
     for (qsizetype i = 0; question.Kind != TFileQuestion::NewFile && i < names.size(); i++) {
         if (!found[i] || found[i]->IsFolder != wantsFolder)
             return SayMissing(names[i]);
     }
     Finish(names);
+}
+
+// Whoever goes on with Enter would be led from one question to the other for ever.
+void TFileDialog::Keep(const QString& file)
+{
+    const QStringList asked = Chosen();
+    if (std::exchange(kept, asked) != asked) // the name may only want a letter more
+        return;
+    RunInBackground(
+        this, [file] { return FreeName(file); },
+        [this, asked](const QString& free) {
+            if (isVisible() && Chosen() == asked)
+                Propose(free);
+        });
 }
 
 void TFileDialog::SayMissing(const QString& missing)

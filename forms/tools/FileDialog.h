@@ -39,6 +39,7 @@ private:
     void MakeFolder();
     void Change(std::function<bool()> change, const QString& result);
     void Judge(QStringList names, const std::vector<std::optional<FileEntry>>& found);
+    void Keep(const QString& file);
     void SayMissing(const QString& missing);
     void Finish(const QStringList& names);
 
@@ -50,5 +51,6 @@ private:
     QStringList past, future; // folders, the latest last
     bool showsHidden = false;
     int attempt = 0;  // to accept; an answer to an earlier one is dropped
+    QStringList kept; // files that were not to be replaced
     QString proposed; // for a new file; who types the name of a folder goes there with it
 };

@@ -68,13 +68,16 @@ void ShowWhenFound(TFileDialog& dialog, TPlaceFinder find)
 // "film (2).srt" would be another film's.
 QString FreeName(const QString& wanted)
 {
-    static const QRegularExpression isCopy("^Copy of ");
+    static const QRegularExpression isCopy("^Copy (\\(\\d+\\) )?of ");
+    constexpr qsizetype longestExtension = 16;
     const QString folder = FolderOfFile(wanted), original = NameInFolder(wanted).remove(isCopy);
+    const QString extension = ExtensionOfFile(original).size() > longestExtension ? "" : ExtensionOfFile(original);
     QString name = NameInFolder(wanted);
-    for (int number = 2; LookAt(folder + name); number++) {
-        name = "Copy (" + QString::number(number) + ") of " + original;
-        while (NativeName(name).size() > NAME_MAX) // what goes is the end before the extension
-            name.remove(name.size() - ExtensionOfFile(original).size() - 1, 1);
+    for (int number = 2; !name.isEmpty() && LookAt(folder + name); number++) {
+        QString stem = "Copy (" + QString::number(number) + ") of " + original.chopped(extension.size());
+        while (NativeName(stem + extension).size() > NAME_MAX)
+            stem.chop(stem.back().isLowSurrogate() ? 2 : 1);
+        name = stem + extension;
     }
     return folder + name;
 }
@@ -93,7 +96,7 @@ TFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::fun
     return *dialog;
 }
 
-void AskToReplace(QObject* receiver, const QString& fileName, std::function<void()> then)
+void AskToReplace(QObject* receiver, const QString& fileName, std::function<void()> then, std::function<void()> ifKept)
 {
-    WideAsk(receiver, replaceFile.With(ReadableNames(fileName)), std::move(then));
+    WideAsk(receiver, replaceFile.With(ReadableNames(fileName)), std::move(then), NoButton, std::move(ifKept));
 }

@@ -26,8 +26,11 @@ struct TFileQuestion {
 // `then` hears nothing of a question that was cancelled.
 TFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::function<void(const QStringList&)> then);
 
-// About a file that is there, where no dialog has asked: see WideAsk.
-void AskToReplace(QObject* receiver, const QString& fileName, std::function<void()> then);
+// About a file that is there, where no dialog has asked: see WideAsk. Enter keeps it.
+void AskToReplace(
+    QObject* receiver, const QString& fileName, std::function<void()> then, std::function<void()> ifKept = {});
+
+QString FreeName(const QString& wanted); // "Copy (2) of film.srt" where that is taken; it may block
 
 // Leads a dialog to the folder or file that a worker finds, and shows it then. Where a file system keeps the worker
 // waiting, the dialog is shown after half a second and stays where it is.

@@ -138,7 +138,21 @@ TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
     EXPECT_EQ(dialog.findChild<QLineEdit*>("fileNameEdit")->text(), "proposed.avi");
     Type(dialog, "../film.avi");
     QWidget* question = nullptr;
-    ASSERT_TRUE(Until([&] { return (question = QApplication::activeModalWidget()) && question != &dialog; }));
+    const auto isAsked = [&] { return (question = QApplication::activeModalWidget()) && question != &dialog; };
+    for (const int key : { Qt::Key_Return, Qt::Key_Space }) { // both keep the file
+        ASSERT_TRUE(Until(isAsked));
+        for (const QEvent::Type type : { QEvent::KeyPress, QEvent::KeyRelease }) {
+            QKeyEvent event(type, key, {});
+            QApplication::sendEvent(question->focusWidget(), &event);
+        }
+        EXPECT_FALSE(isAsked());
+        if (key == Qt::Key_Return)
+            dialog.accept();
+    }
+    // So that whoever goes on with Enter comes to an end.
+    EXPECT_TRUE(Until([&] { return dialog.Chosen() == QStringList(Folder + "Copy (2) of film.avi"); }));
+    Type(dialog, Folder + "film.avi");
+    ASSERT_TRUE(Until(isAsked));
     EXPECT_TRUE(Chosen.isEmpty());
     question->findChild<QPushButton*>()->click();
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "film.avi"); }));

@@ -2,7 +2,7 @@
 #include "forms/tools/FileDialog.h"
 #include "prefs/Preferences.h"
 #include "subtitles/CaptionOptions.h"
-#include "tests/app/actions/Actions.h"
+#include "tests/app/actions/Steps.h"
 
 #include <QLineEdit>
 
@@ -129,6 +129,20 @@ static const TActions actions("CaptionControlMenu", [] {
         Subtitled()(t);
         Written("lines.smi", "<SAMI>\n<SYNC Start=19000><P Class=KRCC>changed\n");
     };
+    const auto unsaved = [](TTrial& t) {
+        Subtitled()(t);
+        t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Current().HasChanged(); });
+    };
+    const auto agreesTooLate = [](TTrial& t) { // as when the next film has come
+        Load(t, Another(), TCurrentSubtitles::ReplaceMain);
+        Agree(t);
+    };
+    const auto keepsChanges = [](TTrial& t) -> TCheck {
+        const TSubtitleSet& set = t.Player.Subtitles->Set();
+        return [&t, changed = set.Tracks[size_t(set.CurrentNumber())]] {
+            return changed->IsChanged() && t.Player.Subtitles->GetSubtitleTrack() != changed.get();
+        };
+    };
     const auto drawMode = Changes([](TTrial& t) { return int(t.Player.Options<TCaptionOptions>().DrawMode); });
     const auto lineCount = [](TTrial& t) {
         double count = 0;
@@ -145,6 +159,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
         { "N385 N387 N398", Film, Choosing(Another, Rises(lineCount)), Subtitled() },
         { "N100", Film, PictureChanges(), changedFile },
+        { "N100", Film, Then(agreesTooLate, keepsChanges), unsaved },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
             Subtitled() },
         { "N85", Film, PictureChanges(), AFileForEachLanguage },
