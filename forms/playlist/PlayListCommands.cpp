@@ -32,6 +32,7 @@ constexpr TMessage modifyTitleCaption { "ModifyTitleCaption", "제목 수정" };
 constexpr TMessage findTitleCaption { "FindTitleCaption", "찾기" };
 constexpr TMessage findTitleName { "FindTitleName", "제목이나 파일 이름:" };
 constexpr TMessage notFoundMsg { "NotFoundMsg", "찾을 수 없습니다." };
+constexpr TMessage keepMarkedQuestion { "QueryKeepMarkedMsg", "저장한 이 목록에서 선택하지 않은 항목 %d개를 뺄까요?" };
 
 template <class Test> std::vector<int> RowsWhere(const TPlayList& list, Test test)
 {
@@ -75,6 +76,24 @@ void RemoveRows(TPlayList& list, const std::vector<int>& rows)
     const int row = std::min(rows.front(), list.Count() - 1);
     list.Focus(row); // nobody has chosen it
     list.Select({ row });
+}
+
+void KeepChosen(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    ChosenRows(list);
+    std::vector<TChosenEntry> others; // the marks may go along with what plays meanwhile
+    for (const int row : UnselectedRows(list))
+        others.emplace_back(list, row);
+    const auto remove = [&list, others] {
+        std::vector<int> rows;
+        for (const TChosenEntry& entry : others)
+            rows.push_back(entry.RowIn(list));
+        std::erase(rows, -1);
+        RemoveRows(list, rows);
+    };
+    if (!others.empty())
+        AskWhereStored(player, keepMarkedQuestion.With(int(others.size())), remove, NoButton);
 }
 
 void QueueChosen(TPlayList& list)
@@ -220,10 +239,6 @@ TMenuNode ChangeRows(TPlayer& player)
         for (int i = 0; i < list.Count(); i++)
             list.ReadEntryTag(i);
     };
-    const auto keepChosen = [&list] {
-        ChosenRows(list);
-        RemoveRows(list, UnselectedRows(list));
-    };
     const auto removePlayed = [&list] {
         RemoveRows(list, RowsWhere(list, [&](int row) { return list.At(row).Played; }));
     };
@@ -239,7 +254,8 @@ TMenuNode ChangeRows(TPlayer& player)
             Item("N8", "모든 파일의 태그 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
             Line(),
             Item("N17", "목록에서 모두 삭제(&E)", "Alt+Del", [&player] { ClearPlayList(player); }).EnabledIf(hasRows),
-            Item("N31", "선택한 것만 남기고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
+            Item("N31", "선택한 것만 남기고 목록에서 삭제(&L)", "Ctrl+Del", [&player] { KeepChosen(player); })
+                .EnabledIf(hasChoice),
             Item("P2", "재생한 파일을 목록에서 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
             Line(),
             Item("N35", "디스크에서 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })

@@ -206,20 +206,26 @@ void AskToDeleteAlbum(TPlayer& player)
         return;
     }
     const auto remove = [&albums, old] { ForThisAlbum(albums, old.Name, [&] { albums.DeleteAlbum(); }); };
-    WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + queryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
-        [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); });
+    WideMessageDlg(
+        TAlbums::Caption(old.Name) + '\n' + queryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
+        [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); }, NoButton);
 }
 
 void ClearPlayList(TPlayer& player)
 {
-    TPlayList& list = *player.PlayList;
+    AskWhereStored(player, queryClearAlbumMsg, [&list = *player.PlayList] { list.Clear(); });
+}
+
+void AskWhereStored(TPlayer& player, const QString& question, std::function<void()> deed, TMessageButton standard)
+{
     TAlbums& albums = *player.Albums;
     const QString name = albums.AlbumName();
     const bool isStored = name != TAlbum::DefaultName && name != TAlbums::QueueName;
     if (!isStored || TErrand::Current()) { // another program can't answer
-        list.Clear();
+        deed();
         return;
     }
-    WideAsk(&albums, TAlbums::Caption(name) + '\n' + queryClearAlbumMsg,
-        [&albums, &list, name] { ForThisAlbum(albums, name, [&] { albums.WhenLoaded([&list] { list.Clear(); }); }); });
+    WideAsk(
+        &albums, TAlbums::Caption(name) + '\n' + question,
+        [&albums, name, deed] { ForThisAlbum(albums, name, [&] { albums.WhenLoaded(deed); }); }, standard);
 }

@@ -119,6 +119,16 @@ void AgreesToLoss(TTrial& t)
     Agrees(t);
 }
 
+// Enter keeps the others, Yes doesn't.
+void RemovesOthersOnSecondThought(TTrial& t)
+{
+    ASSERT_TRUE(MessageBox()) << "without a question";
+    QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+    QApplication::sendEvent(MessageBox()->focusWidget(), &enter);
+    EXPECT_EQ(t.Player.PlayList->Count(), 4);
+    Presses("Ctrl+Del", Agrees)(t);
+}
+
 void WearsSkin(TTrial& t, const std::map<QString, QByteArray>& files)
 {
     const QString folder = UserFolder() + "Skins/Made/";
@@ -195,6 +205,10 @@ static const TActions actions("PlayListWindow", [] {
         ControlOf<QWidget>(t, "ComboBox1").setProperty("currentText", "http://host/z");
         Press(t, "OkButton");
     };
+    const auto hasStoredRows = [](TTrial& t) {
+        t.Player.Albums->NewAlbum("x", {});
+        HasRows(t);
+    };
     const auto asksForName = Types("TntEdit1", "New", "OkButton");
     return TActions::TTable {
         { "PlayListMenu", Idle, OpensWindow("PlayListForm") },
@@ -245,6 +259,7 @@ static const TActions actions("PlayListWindow", [] {
         { "PlayListDelAlbumCmd", Idle, Then(Agrees, Shows(TAlbum::DefaultName)), HasAlbums },
         { "PlaylistClearMenu", Idle, Then(AgreesToLoss, Lists("")), HasAlbums },
         { "PlayListMenu", Idle, Then(Presses("Alt+Del", AgreesToLoss), Lists("")), HasAlbums },
+        { "PlayListMenu", Idle, Then(Presses("Ctrl+Del", RemovesOthersOnSecondThought), Lists("B")), hasStoredRows },
         { "N252 AlbumOpenMenu/_AlbumMenu0", Idle, Plays("x.wav"), HasAlbums },
         { "N253", Idle, Plays("z.wav"), HasAlbums },
     };
