@@ -88,7 +88,7 @@ public:
             if (gone)
                 return 0;
             const size_t space = clock ? pa_stream_writable_size(stream) : 0;
-            if (space == size_t(-1)) {
+            if (space == size_t(-1) || (isAwake && HasMissedMuch(space))) {
                 gone = true;
                 return 0;
             }
@@ -153,6 +153,12 @@ private:
 
     size_t FrameBytes() const { return format.Channels() * sizeof(float); }
     bool CanGoBack() const { return std::has_single_bit(FrameBytes()); } // else the library refuses
+
+    // While player and server stood still together, the clock went on. The server then wants all of that time at once.
+    bool HasMissedMuch(size_t space) const
+    {
+        return space > pa_stream_get_buffer_attr(stream)->tlength + size_t(format.rate) * FrameBytes();
+    }
 
     Time Taken(const pa_timing_info& report) const
     {

@@ -2,6 +2,7 @@
 #include "SoundServerTest.h"
 
 #include "platform/sound/Receivers.h"
+#include "platform/sound/SoundOutput.h"
 #include "platform/sound/SoundStream.h"
 
 #include <QDir>
@@ -146,6 +147,16 @@ TEST_F(SoundServerTest, AHeldStreamComesBackWithTheNextServer)
     StartServer();
     EXPECT_TRUE(Soon(isThere));
     CloseSoundDevice("pulse:two");
+}
+
+TEST_F(SoundServerTest, AStreamThatStoodStillNeverAsksForAllThatItMissed)
+{
+    const auto output = PulseOutput("two", {});
+    const auto takes = [&] { return output->WaitForSpace(0); };
+    ASSERT_TRUE(Soon([&] { return takes() > 0 && output->GetState() == SoundOutput::State::Ready; }));
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    EXPECT_EQ(takes(), 0);
+    EXPECT_EQ(output->GetState(), SoundOutput::State::Gone) << "a new one goes on from now";
 }
 
 TEST_F(SoundServerTest, AStreamKnowsWhetherTheMachineHasADevice)
