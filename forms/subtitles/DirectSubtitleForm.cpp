@@ -43,10 +43,12 @@ QPlainTextEdit* MakeMemo(const char* name, const QString& hint, QWidget& form)
 
 void SendDirectSubtitle(TPlayer& player, const QString& text)
 {
-    // A paused picture began a little earlier, and has no later lines.
+    // A paused picture began a little earlier, and has no later lines. Where it stands for long, they go by the clock.
+    constexpr double fewest = 5; // pictures a second
     const bool stands = !player.Now.IsRunning && player.Now.FrameRate > 0;
     const int64_t now = FilePositionMs(player),
-                  seen = std::max<int64_t>(0, now - (stands ? int64_t(1000 / player.Now.FrameRate) + 1 : 0));
+                  early = stands ? int64_t(1000 / std::max(player.Now.FrameRate, fewest)) + 1 : 0,
+                  seen = std::max<int64_t>(0, now - early);
     player.Subtitles->Change([&](TSubtitleSet& set) {
         const auto typed = std::ranges::find_if(set.Tracks, [](const auto& track) { return track->IsTyped; });
         if (!set.Current().IsTyped && typed != set.Tracks.end()) { // others were chosen meanwhile

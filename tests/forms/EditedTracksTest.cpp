@@ -357,6 +357,23 @@ TEST_F(EditedTracks, ShowAtOnceWhatIsTypedOverAPausedPicture)
     }
 }
 
+TEST_F(EditedTracks, KeepWhatWasTypedBeforeOverTheSameSlide)
+{
+    const QString slides = Media("typed/slides.mkv", "-f lavfi -i testsrc=s=160x120:r=0.1:d=30 -f lavfi -i sine=d=30");
+    Bench bench;
+    bench.Opening->PlayEntry(slides);
+    ASSERT_TRUE(bench.Plays(slides));
+    for (const int at : { 1, 2 }) {
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.IsAtLeast(at * second));
+        bench.Playback->PausePlayback();
+        SendDirectSubtitle(bench.Player, QString::number(at));
+        const TSubtitleTrack& track = *bench.Subtitles->GetSubtitleTrack();
+        EXPECT_EQ(track.GetCaptionsAt(bench.Playback->GetMediaPosition()).Text, QString::number(at));
+        EXPECT_EQ(track.Classes[0].Lines.size(), size_t(at));
+    }
+}
+
 TEST_F(EditedTracks, AreAllKeptWhereTwoHaveTheSameName)
 {
     const QString film = Film("twins/film.mkv", 30);
