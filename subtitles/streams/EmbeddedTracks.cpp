@@ -1,5 +1,6 @@
 #include "subtitles/streams/EmbeddedTracks.h"
 
+#include "platform/text/CodePage.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/Converters.h"
 #include "subtitles/SamiWriter.h"
@@ -71,6 +72,17 @@ TEmbeddedTracks::TStream* TEmbeddedTracks::FindForNew(TSubtitleOwner owner, int 
     return stream;
 }
 
+// A short line alone doesn't tell its code page, and a damaged one may read like another.
+QString TEmbeddedTracks::Decode(TStream& stream, const QByteArray& line)
+{
+    constexpr qsizetype enough = 4096;
+    if (stream.Letters.size() < enough && std::ranges::any_of(line, [](char c) { return uchar(c) >= 0x80; }))
+        stream.Letters += line.left(enough) + '\n';
+    if (IsUtf8(line) && !IsKorean(stream.Letters))
+        return QString::fromUtf8(line);
+    return TextInEncoding(line, EncodingOfSubtitle(stream.Letters, stream.Document->CodePage));
+}
+
 void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
 {
     std::lock_guard hold(SubtitleLock());
@@ -88,6 +100,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
         stream = &streams.emplace_back(info, NewSubtitleDocument(settings));
     stream->Info = info;
     stream->Held.clear();
+    stream->Letters.clear();
 
     TSubtitleTrack& document = *stream->Document;
     const QString name = info.TrackName.isEmpty() ? NameOf(stream - streams.data()) : info.TrackName;
@@ -115,8 +128,7 @@ void TEmbeddedTracks::Receive(const TSubtitleTextMsg& sample)
     if (!stream)
         return;
     TSubtitleTrack& document = *stream->Document;
-    const QString text =
-        sample.WideText.isEmpty() ? DecodeSubtitleText(sample.AnsiText, document.CodePage) : sample.WideText;
+    const QString text = sample.WideText.isEmpty() ? Decode(*stream, sample.AnsiText) : sample.WideText;
     if (text.isEmpty() || document.Kind == TSubtitleTrack::Pictures)
         return;
     const int start = ScaledTime(sample.StartMs, document.TimeScale),

@@ -24,9 +24,11 @@ private:
         TSubtitleStreamInfoMsg Info;
         std::shared_ptr<TSubtitleTrack> Document;
         QSet<std::pair<int, size_t>> Held = {}; // samples, by their start and a hash
+        QByteArray Letters = {};                // lines that have any, by which its encoding is known
     };
     TStream* Find(TSubtitleOwner owner);
     TStream* FindForNew(TSubtitleOwner owner, int start, size_t hash); // null: that sample is held
+    static QString Decode(TStream& stream, const QByteArray& line);
 
     TSettingsStore& settings;
 

@@ -139,7 +139,7 @@ Result TSubtitleStreamSink::Receive(SampleRef sample)
     if (info.Kind == TSubtitleKind::VobSub)
         receiver->Receive(TSubtitleBitmapMsg { this, bytes.toByteArray(), start, stop });
     else if (info.Kind != TSubtitleKind::Text && info.Kind != TSubtitleKind::Ssf)
-        receiver->Receive(TSubtitleTextMsg { this, QString::fromUtf8(UpToZero(bytes)), {}, start, stop });
+        receiver->Receive(TSubtitleTextMsg { this, {}, UpToZero(bytes), start, stop });
     else if (bytes.size() >= gabHead && bytes.startsWith("GAB1"))
         ReadGab1(bytes.sliced(gabHead));
     else if (bytes.size() >= gabHead && bytes.startsWith("GAB2"))

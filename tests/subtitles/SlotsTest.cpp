@@ -1,6 +1,7 @@
 #include "subtitles/CaptionSlots.h"
 
 #include "platform/graph/Formats.h"
+#include "platform/text/CodePage.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 #include "subtitles/streams/SubtitleStreamSink.h"
 #include "tests/subtitles/Document.h"
@@ -40,6 +41,21 @@ struct Slots : testing::Test {
             + events.toUtf8());
         file.close();
         ASSERT_TRUE(Captions.Set.Current().LoadByExternalDll(file.fileName()));
+    }
+};
+
+struct TSink : TSubtitleStreamSink {
+    using TSubtitleStreamSink::SetInputType;
+    using TSubtitleStreamSink::TSubtitleStreamSink;
+
+    void Take(const QByteArray& bytes, Time start = 0)
+    {
+        const auto sample = std::make_shared<Sample>();
+        sample->Reserve(size_t(bytes.size()));
+        std::memcpy(sample->Buffer().data(), bytes.data(), size_t(bytes.size()));
+        sample->SetLength(size_t(bytes.size()));
+        sample->start = start;
+        EXPECT_EQ(Receive(sample), S_OK);
     }
 };
 
@@ -190,11 +206,6 @@ TEST_F(Slots, ClosingATrackLeavesTheOthersWhereTheyShow)
 
 TEST_F(Slots, TheSinkTrustsNoSize)
 {
-    struct TSink : TSubtitleStreamSink {
-        using TSubtitleStreamSink::Receive;
-        using TSubtitleStreamSink::SetInputType;
-        using TSubtitleStreamSink::TSubtitleStreamSink;
-    };
     const auto tracks = std::make_shared<TEmbeddedTracks>(Settings);
     TSink sink({ &Settings, tracks });
     MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Text, GUID_NULL);
@@ -203,18 +214,34 @@ TEST_F(Slots, TheSinkTrustsNoSize)
     tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TSubtitleStreamSink*>(&sink) });
     const auto track = tracks->TakeNew().at(0);
 
-    const auto send = [&](const char* hex) {
-        const QByteArray bytes = QByteArray::fromHex(hex);
-        const auto sample = std::make_shared<Sample>();
-        sample->Reserve(size_t(bytes.size()));
-        std::memcpy(sample->Buffer().data(), bytes.data(), size_t(bytes.size()));
-        sample->SetLength(size_t(bytes.size()));
-        EXPECT_EQ(sink.Receive(sample), S_OK);
-    };
+    const auto send = [&](const char* hex) { sink.Take(QByteArray::fromHex(hex)); };
     send("47414232 00 0400 ffffffff 41");                    // a whole file that isn't there
     send("47414231 00 0100 0200 0000");                      // a line too short for its times
     send("47414231 00 0100 0a00 80969800 002d3101 4869 01"); // "Hi" from 1 s to 2 s, without its zero
     send("47414231 00 0100 0a00 80969800 002d3101 4869");    // again, as after a seek
     ASSERT_EQ(track->Classes.at(0).Lines.size(), 1u);
     EXPECT_EQ(track->GetCaptionsAt(1500 * millisecond).Text, "Hi");
+}
+
+TEST_F(Slots, AStreamsLinesTellItsCodePageTogether)
+{
+    const auto old = [](const char* text) { return BytesInCodePage(QString(text), "CP949"); };
+    const struct {
+        QByteArrayList Sent;
+        QStringList Read;
+    } cases[] = {
+        { { old("그는 이것을 봤다"), old("네"), old("호호") }, { "그는 이것을 봤다", "네", "호호" } },
+        { { "Où est-il ?", "D\xC3\xA9j\xC3" }, { "Où est-il ?", "Déj\uFFFD" } }, // the last one is cut off
+    };
+    for (const auto& [sent, read] : cases) {
+        const auto tracks = std::make_shared<TEmbeddedTracks>(Settings);
+        TSink sink({ &Settings, tracks });
+        ASSERT_EQ(sink.SetInputType(TypeWith<SubtitleInfo>(MEDIATYPE_Subtitle, MEDIASUBTYPE_UTF8)), S_OK);
+        tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TSubtitleStreamSink*>(&sink), TSubtitleKind::Utf8 });
+        const auto track = tracks->TakeNew().at(0);
+        for (int i = 0; i < sent.size(); i++) {
+            sink.Take(sent[i], i * second);
+            EXPECT_EQ(track->GetCaptionsAt(i * second + second / 2).Text, read[i]);
+        }
+    }
 }
