@@ -8,6 +8,7 @@
 #include "forms/tools/BookmarkEditForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "platform/text/FileName.h"
 #include "widgets/Captions.h"
 #include "widgets/MessageForm.h"
 
@@ -98,7 +99,7 @@ TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int 
 void DeleteFileBookmarks(TPlayer& player, const QString& file)
 {
     DeleteBookmarksOf(player.Window, *player.Bookmarks, file,
-        [&player, file] { player.Host->ShowMessage(bookMarkDelMsg.With(file)); });
+        [&player, file] { player.Host->ShowMessage(bookMarkDelMsg.With(ReadableNames(file))); });
 }
 
 // The youngest, since a menu has no room for a collection. The editor lists all.

@@ -305,7 +305,7 @@ void TCaptionSearchForm::SaveAs(const QString& url, bool thenClose)
             [=, this](const QString& error) {
                 if (!error.isEmpty())
                     return WideShowMessage(CaptionSaveFailed.With(ReadableNames(name), error));
-                player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
+                player.Host->ShowMessage(ReadableNames(NameInFolder(name)) + Texts::SaveCaptionMsg);
                 if (thenClose)
                     accept();
             });

@@ -59,8 +59,8 @@ void WriteInBackground(
     player.PlayList->InBackground([error, write] { *error = write(); },
         [&player, name, error, then] {
             if (!error->isEmpty())
-                return player.Host->ShowLoss(CaptionSaveFailed.With(name, *error));
-            player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
+                return player.Host->ShowLoss(CaptionSaveFailed.With(ReadableNames(name), *error));
+            player.Host->ShowMessage(ReadableNames(NameInFolder(name)) + Texts::SaveCaptionMsg);
             if (then)
                 then();
         });
@@ -237,7 +237,8 @@ void TTrackSaving::Write(const QString& name, TSubtitleText text) const
     };
     WriteInBackground(player, name, write, [saving = *this, name, written] {
         if (saving.content->IsPart)
-            saving.player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
+            saving.player.Host->ShowMessage(
+                ReadableNames(NameInFolder(name)) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
         if (HoldsAll(FormatOfName(name), *saving.content))
             saving.HasWritten(name, *written);
         saving.Then();

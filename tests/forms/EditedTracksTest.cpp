@@ -314,6 +314,18 @@ TEST_F(EditedTracks, MayBeTypedWhileTheFilmPlaysAndGoOnWhenTheyAreSaved)
     EXPECT_EQ(ReadFile(file).value_or("").count("work"), 3);
 }
 
+TEST_F(EditedTracks, AreSaidToBeSavedByAReadableName)
+{
+    const QString film = Folder() + '/' + NameFromNative("\xC7\xD1.mkv");
+    ASSERT_TRUE(WriteFile(film, ReadFile(Film("typed/film.mkv", 30)).value_or("")));
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    SendDirectSubtitle(bench.Player, "typed");
+    TTrackSaving(bench.Player).UnderFilmsName(TSubtitleText::AsRead);
+    EXPECT_TRUE(bench.Until([&] { return bench.Messages.join(' ').contains("한.smi"); }));
+}
+
 TEST_F(EditedTracks, TypedBesideAFileOfTheFilmsNameLeaveItAlone)
 {
     TFilmBench bench;
