@@ -282,11 +282,11 @@ TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
 
 bool IsM3uTitle(QStringView line) { return line.startsWith(u"#EXTINF"); }
 
-// "#KODIPROP:key=http://..." is said of the next song.
+// Addresses are mostly remarks, as that of the station's page. So is what follows a space.
 bool IsTakenOut(QStringView line)
 {
-    static const QRegularExpression song(QStringLiteral("^#\\s*(?![A-Z][A-Z-]+:).*(\\.\\w{2,5}|://\\S+)$"));
-    return line.startsWith(u'#') && !line.startsWith(u"#EXT") && song.match(line.toString()).hasMatch();
+    static const QRegularExpression song(QStringLiteral("^#(?!EXT|\\s|[A-Z][A-Z-]+:).*\\.\\w{2,5}$"));
+    return line.startsWith(u'#') && !line.contains(u"://") && song.match(line.toString()).hasMatch();
 }
 
 // Radio lists put attributes with commas before it.

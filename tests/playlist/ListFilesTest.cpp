@@ -36,6 +36,7 @@ TEST(ListReader, EveryFormat)
             { "http://h/s|Radio", "/b/c.mp3", "/x.mp3" } },
         { "/m/a.m3u", "#EXTINF:1,Gone\n#gone.mp3\nhere.mp3\n#EXTINF:1,One\n#KODIPROP:k=http://h/l\none.mp3\n",
             { "/m/here.mp3", "/m/one.mp3|One" } },
+        { "/m/a.m3u", "#EXTINF:-1,Radio\n# http://h/about\nhttp://h/s\n", { "http://h/s|Radio" } },
         { "http://h/get.php", "\xEF\xBB\xBF#EXTM3U\n#EXTINF:-1,Radio\nhttp://h/s\n", { "http://h/s|Radio" } },
         { "/m/live.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:6\n#EXTINF:6,\n1.ts\n", {} },
         { "/m/a.pls", "[playlist]\nfile1=a.mp3\nTitle1=One\nFile2=/x/b.mp3\nFile4=d.mp3\n",
