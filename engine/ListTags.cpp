@@ -4,9 +4,10 @@
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/TagTitle.h"
+#include "playlist/Albums.h"
 #include "playlist/PlayList.h"
 
-#include <QSet>
+#include <QHash>
 
 #include <deque>
 
@@ -14,6 +15,7 @@ namespace {
 
 struct TListedFile {
     QString Name;
+    QString Album; // that asked. Others may have a title of a person's for the same song
     bool IsSong = false;
     std::optional<TMediaTags> Tags = {};
 };
@@ -21,13 +23,15 @@ struct TListedFile {
 struct TTagReader : std::enable_shared_from_this<TTagReader> {
     TPlayer& Player;
     std::deque<QString> Waiting = {};
-    QSet<QString> AreWaiting = {}; // the same; a list may hold a file many times
+    QHash<QString, QString> Askers = {}; // the album that asked last for each; a list may hold a file many times
     bool IsBusy = false;
 
     explicit TTagReader(TPlayer& player)
         : Player(player)
     {
     }
+
+    QString ShownAlbum() const { return Player.Albums ? Player.Albums->Album().Name : QString(); }
 
     void ReadOn()
     {
@@ -39,20 +43,21 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         const auto batch = std::make_shared<std::vector<TListedFile>>();
         const auto& types = Player.Options<TFileTypeOptions>();
         for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front()) {
-            AreWaiting.remove(Waiting.front());
-            batch->push_back({ Waiting.front(), types.IsMusicFileName(Waiting.front()) });
+            const QString& name = Waiting.front();
+            batch->push_back({ name, Askers.take(name), types.IsMusicFileName(name) });
         }
         Player.PlayList->InBackground(
             [batch] {
-                for (auto& [name, isSong, tags] : *batch)
+                for (auto& [name, album, isSong, tags] : *batch)
                     tags = ReadMediaTags(name, isSong);
             },
             [this, self = shared_from_this(), batch] {
                 TPlayList& list = *Player.PlayList;
                 const TPlayList::TUpdate update(list);
-                for (const auto& [name, isSong, tags] : *batch) {
-                    if (tags)
-                        list.TakeTags(name, FormatTagTitle(Player, name, *tags), tags->Duration.value_or(0));
+                for (const auto& [name, album, isSong, tags] : *batch) {
+                    if (tags) // a copy of that album has them, too
+                        list.TakeTags(name, FormatTagTitle(Player, name, *tags), tags->Duration.value_or(0),
+                            album == ShownAlbum());
                 }
                 IsBusy = false;
                 ReadOn();
@@ -65,10 +70,9 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
 std::function<void(const QString& fileName)> MakeTagReader(TPlayer& player)
 {
     return [reader = std::make_shared<TTagReader>(player)](const QString& fileName) {
-        if (reader->AreWaiting.contains(fileName))
-            return;
-        reader->AreWaiting.insert(fileName);
-        reader->Waiting.push_back(fileName);
+        if (!reader->Askers.contains(fileName))
+            reader->Waiting.push_back(fileName);
+        reader->Askers[fileName] = reader->ShownAlbum();
         reader->ReadOn();
     };
 }

@@ -208,11 +208,11 @@ void TPlayList::ReadEntryTag(int index)
         ReadTags(GetEntryFileName(index));
 }
 
-void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs)
+void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles)
 {
     for (TEntryList* list : { &entries, &queue }) {
         for (const int index : list->FindAll(fileName)) {
-            if (!title.isEmpty())
+            if (!title.isEmpty() && (replacesTitles || !list->At(index).HasOwnTitle()))
                 list->At(index).CameAlong ? list->LearnTitle(index, title) : list->SetTitle(index, title);
             if (lengthMs > 0)
                 list->SetLength(index, lengthMs);

@@ -46,7 +46,7 @@ public:
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
-    void TakeTags(const QString& fileName, const QString& title, int lengthMs);
+    void TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles);
 
     void RemoveEntry(int index) { RemoveEntries({ index }); }
     void RemoveEntries(const std::vector<int>& indexes);

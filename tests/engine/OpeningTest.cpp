@@ -9,6 +9,7 @@
 #include "engine/builder/Sources.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/Albums.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/SubtitleTrack.h"
 
@@ -323,6 +324,21 @@ TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
         EXPECT_TRUE(bench.Until([&] { return bench.List.GetEntryTitle(0) == "Band - Song"; }, 10'000))
             << bench.List.GetEntryTitle(0).toStdString();
     }
+}
+
+TEST(Opening, TagsReplaceNoTitleInAnotherList)
+{
+    const QString song = Media("tagged.mp3", "-f lavfi -i sine=d=1 -metadata title=Tagged");
+    Bench bench;
+    TAlbums albums(bench.List, bench.Settings);
+    bench.Player.Albums = &albums;
+    albums.NewAlbum("Added", {});
+    bench.List.AddEntry({ song });
+    bench.List.ReadEntryTag(0);
+    albums.NewAlbum("Own", {}); // before they are read
+    bench.List.SetEntries({ { song, "My title" }, { song } });
+    EXPECT_TRUE(bench.Until([&] { return bench.List.GetEntryTitle(1) == "Tagged"; }, 10'000));
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "My title");
 }
 
 TEST(Opening, ANewerRequestTakesThePlaceOfOneThatHangs)
