@@ -625,6 +625,7 @@ void TAlbums::RenameAlbum(const QString& name, const QString& file)
         const bool moves = album.File != old.File;
         const std::vector<TPlayListEntry> stored = store.ReadEntries(old.Name);
         store.Delete(old.Name);
+        neighbours.erase(old.Name);
         store.Write(album, stored);
         settings.OpenIdentity().WriteString("LastAlbumName", album.Name);
         for (const auto& job : savings) {
