@@ -15,6 +15,14 @@ namespace {
 constexpr size_t chunkBytes = 4096, chunksASecond = 20;
 constexpr double slowestStretched = 0.1;
 
+// Some files hold whole numbers as floats. What is beyond these is damage, for which all that follows would be silent.
+bool IsDamaged(TSoundBlock& block)
+{
+    constexpr float loudest = 0x1p32f;
+    return block.Format().IsFloat()
+        && !std::ranges::all_of(block.Samples<float>(), [](float sample) { return std::abs(sample) < loudest; });
+}
+
 std::vector<std::byte> Silence(const TSoundFormat& format, size_t frames)
 {
     return std::vector(frames * format.FrameBytes(), std::byte(format.Depth == br8BitInteger ? 128 : 0));
@@ -201,6 +209,8 @@ std::optional<TEffectWishes> TAudioTransform::Wishes() const
 Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
 {
     block.Assign(*input, frames);
+    if (IsDamaged(block))
+        std::ranges::fill(block.Bytes(), std::byte());
     const double rate = Input().Rate(), start = nextInput - held;
     nextInput += double(block.Frames()) * second / input->Rate / rate;
 

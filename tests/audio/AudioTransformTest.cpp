@@ -208,6 +208,23 @@ TEST(AudioTransform, WhatGetsTooLoudIsTurnedDownAndNotCutOff)
     }
 }
 
+TEST(AudioTransform, DamagedFloatsSilenceNothingThatFollows)
+{
+    for (const float damage : { INFINITY, NAN, 1e30f }) {
+        TEffectBench bench(floats);
+        bench.Options.AudioAmp.Use(2000);
+        bench.Play(Tone(440), 0.1);
+        TSoundBlock broken = bench.Make(Tone(440), 1152);
+        broken.Samples<float>()[1000] = damage;
+        bench.Send(broken);
+        bench.Play(Tone(440), 0.6);
+        EXPECT_NEAR(bench.Level(440), 0.2, 0.001) << damage;
+    }
+    TEffectBench bench(floats);
+    bench.Play(Tone(440, 32767), 0.6); // whole numbers
+    EXPECT_NEAR(bench.Level(440), 32767, 1);
+}
+
 TEST(AudioTransform, CompressorGateAndRoom)
 {
     TEffectBench bench(floats);

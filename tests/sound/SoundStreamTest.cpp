@@ -321,6 +321,17 @@ TEST_F(SoundTest, IsTurnedDownInsteadOfCut)
     EXPECT_GT(At(0.85).left, At(0.6).left * 1.1);
 }
 
+TEST_F(SoundTest, AnInfiniteSampleSilencesNothingThatFollows)
+{
+    const auto stream = Open();
+    std::vector<float> samples(deviceRate * 2, 0.4f);
+    samples[deviceRate / 5] = INFINITY;
+    Fill(*stream, samples);
+    stream->Start(start, 0);
+    PlayUntil(0.5);
+    EXPECT_NEAR(At(0.4).left, 0.4, 0.01);
+}
+
 TEST_F(SoundTest, RefusesWhatCannotBeHeard)
 {
     for (const SoundFormat& format : { SoundFormat { SoundFormat::Sample::S16, false, 0, 2 },
