@@ -40,9 +40,9 @@ TMenuNode::TRows Entries(TPlayList& list)
 TMenuNode DeleteRow(TPlayer& player, const char* name, const char* caption, const char* keys,
     void (*discard)(TPlayer&, const QStringList&, QWidget*))
 {
-    const auto playing = [&now = player.Now] {
+    const auto playing = [&player, &now = player.Now] {
         const bool isFile = now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
-        return isFile ? now.FileName : QString();
+        return isFile ? PlayingFile(player) : QString();
     };
     const auto clickNow = [&player, playing, discard] {
         return [&player, discard, file = playing()] { discard(player, { file }, player.Window); };

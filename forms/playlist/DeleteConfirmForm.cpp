@@ -4,6 +4,8 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/OpeningOptions.h"
+#include "engine/Playback.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Trash.h"
@@ -130,7 +132,7 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
 void Delete(TPlayer& player, const QStringList& fileNames, bool toTrash)
 {
     const auto& options = player.Options<TPlayListOptions>();
-    const QString playing = player.Now.FileName;
+    const QString part = PlayingFile(player), playing = fileNames.contains(part) ? part : player.Now.FileName;
     const auto deletion = std::make_shared<TDeletion>(TDeletion { fileNames,
         options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList(), toTrash });
     if (deletion->Names.contains(playing))
@@ -181,4 +183,14 @@ void MoveToTrash(TPlayer& player, const QStringList& fileNames, QWidget* owner)
             if (!stuck->isEmpty())
                 Ask(player, *stuck, false, owner ? owner.data() : player.Window);
         });
+}
+
+QString PlayingFile(const TPlayer& player)
+{
+    QString name = player.Now.FileName;
+    if (player.Options<TSeamlessOptions>().SeamlessReadOneCaption)
+        return name;
+    for (const TJoinedPart& part : player.Now.Parts)
+        name = part.Start <= player.Playback->GetMediaPosition() ? part.FileName : name;
+    return name;
 }

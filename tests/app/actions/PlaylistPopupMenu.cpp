@@ -1,3 +1,4 @@
+#include "engine/builder/SeamlessOptions.h"
 #include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "tests/app/actions/Steps.h"
@@ -37,6 +38,17 @@ void PlaysDoomedFile(TTrial& t)
     t.Open(Beep("doomed/part 1.wav"));
 }
 
+void PlaysItAsSecondPart(TTrial& t)
+{
+    t.Player.Options<TSeamlessOptions>().SeamlessReadOneCaption.Set(false);
+    PlaysDoomedFile(t);
+    TNowPlaying& now = t.Player.Now;
+    now.Parts = { { Folder() + "/doomed/part 2.wav" }, { now.FileName } };
+    now.FileName = now.Parts[0].FileName;
+}
+
+bool HasClosed(TTrial& t) { return t.Player.Now.FileName.isEmpty(); }
+
 void ListsAFileElsewhere(TTrial& t) { t.Player.PlayList->AddEntry({ Beep("more/z.wav") }); }
 
 bool BeginsBesideTheLast(TTrial& t)
@@ -75,6 +87,7 @@ static const TActions actions("PlaylistPopupMenu", [] {
         { "ShuffleMenu", Idle, Changes(Order), IsLong },
         { "N297", Idle, Then(agreesToAll, Both(IsGone(".srt"), Plays("part 2.wav"))), PlaysDoomedFile },
         { "N399", Idle, IsGone(".wav"), PlaysDoomedFile },
+        { "N399", Idle, Both(IsGone(".wav"), Becomes(HasClosed)), PlaysItAsSecondPart },
         { "PlaylistPopupMenu/_PlayListMenu2", Film, Plays("c.mkv") },
     };
 });
