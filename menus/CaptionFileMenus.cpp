@@ -25,6 +25,10 @@ void CloseTrack(TPlayer& player)
     if (const QString file = TrackFile(player); !file.isEmpty()) // or the next opening would find it again
         player.Settings->OpenRoot().Open("LastCaptionKey").DeleteValue(file);
     player.Subtitles->Change([](TSubtitleSet& set) {
+        if (set.Current().IsStream) { // it stays on offer
+            set.Slots[0].Source = 0;
+            return;
+        }
         if (set.Current().IsChanged()) // these lines are still to be saved
             set.Tracks[size_t(set.CurrentNumber())] = std::make_shared<TSubtitleTrack>(set.Current());
         set.Close(set.CurrentNumber());

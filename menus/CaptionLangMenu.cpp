@@ -170,7 +170,8 @@ private:
         const bool isScript = bool(track.Script), showsAll = set.Slots[size_t(slot)].AllClasses && !isScript;
         const auto close = [slot](TSubtitleSet& set) {
             const int number = std::exchange(set.Slots[size_t(slot)].Source, TSubtitleSet::noTrack);
-            if (number > 0 && number != set.CurrentNumber())
+            const TSubtitleTrack* track = set.Track(number);
+            if (track && number > 0 && number != set.CurrentNumber() && !track->IsStream) // which stays on offer
                 set.Close(number);
             if (slot == 1)
                 std::swap(set.Slots[1], set.Slots[2]);

@@ -75,6 +75,19 @@ void Pictures(TTrial& t)
     });
 }
 
+// The film's own, in the first slot and in the second.
+void TwoStreams(TTrial& t)
+{
+    t.Player.Subtitles->Change([&](TSubtitleSet& set) {
+        for (TSubtitleSet::TSlot& slot : std::span(set.Slots).first(2)) {
+            const auto stream = NewSubtitleDocument(*t.Player.Settings);
+            stream->LoadFromText("1\n00:00:00,000 --> 00:01:00,000\nline\n", "eng");
+            stream->IsStream = true;
+            slot.Source = set.Add(stream);
+        }
+    });
+}
+
 TDemand Choosing(std::function<QString()> name, TDemand demand)
 {
     const auto choose = [name](TTrial& t) {
@@ -154,6 +167,11 @@ static const TActions actions("CaptionControlMenu", [] {
         const TNowPlaying& now = t.Player.Now;
         return now.RepeatStart == 19'950 * millisecond && now.RepeatEnd / (100 * millisecond) == 206;
     };
+    const auto hidesOneStream = Becomes([](TTrial& t) {
+        const TSubtitleSet& set = t.Player.Subtitles->Set();
+        const auto isShown = [](const TSubtitleSet::TSlot& slot) { return slot.Source > 0; };
+        return std::ranges::count_if(set.Slots, isShown) == 1 && set.Tracks.size() == 3;
+    });
     const auto noShift = Becomes([](TTrial& t) { return t.Player.Subtitles->Set().SyncOffset == 0; });
     return TActions::TTable {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
@@ -162,6 +180,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N100", Film, Then(agreesTooLate, keepsChanges), unsaved },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
             Subtitled() },
+        { "N473 CaptionLangMenu/_SubLang10Menu21", Film, hidesOneStream, TwoStreams },
         { "N85", Film, PictureChanges(), AFileForEachLanguage },
         { "_SubLang9Menu CaptionLangMenu/another CaptionLangMenu/_SubLang5Menu3", Film, PictureChanges(), TwoFiles },
         { "N051 N052 N514 N515 FPSConvMenu/_CaptionCustomFPSAdjMenu0", Film, PictureChanges(), Subtitled() },
