@@ -86,15 +86,15 @@ bool TPlayList::PlayOther(bool force)
     return IsBackward() ? PlayNextBackward(force, false) : PlayNextForward(force, false);
 }
 
-// The parts of a joined item have all been played with it.
-bool TPlayList::MarkJoinedParts()
+// The parts of a joined item have all been played with it. The last one's name; empty: it is one file.
+QString TPlayList::MarkJoinedParts()
 {
     const QStringList parts = JoinedParts ? JoinedParts() : QStringList();
     if (parts.size() < 2)
-        return false;
+        return {};
     for (const QString& part : parts)
         shown->SetPlayed(IndexOfFile(part), true);
-    return true;
+    return parts.last();
 }
 
 bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
@@ -104,12 +104,14 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
         return true;
     if (Focused() < 0)
         SelectRow(RowBehindPlayed() - 1);
-    if (MarkJoinedParts())
-        force = false;
+    const QString lastPart = MarkJoinedParts();
+    force &= lastPart.isEmpty();
     const bool hasPlace = Count() > 0 || !lastPlayedFile.isEmpty(); // the only entry may have been deleted
-    const bool isAtEnd = hasPlace && !IsRandom() && RowBehindPlayed() >= Count();
+    const int behind = std::max(RowBehindPlayed(), IndexOfFile(lastPart) + 1);
+    const bool isAtEnd = hasPlace && !IsRandom() && behind >= Count();
     if (isAtEnd && folderAtEnds && CurrentSettings().FindPrevNextFile) {
-        AddFolderNeighbour(CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile, false);
+        const QString played = CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile;
+        AddFolderNeighbour(lastPart.isEmpty() ? played : lastPart, false);
         return true;
     }
     const int next = IsRandom() ? FindRandom() : FindForward(force);
@@ -284,14 +286,15 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
     const auto work = [found, fileName, backward, settings = CurrentSettings()] {
         *found = FolderNeighbour(fileName, backward, settings);
     };
-    const auto then = [this, found, backward, orElse, playing = lastPlayedFile] {
+    const auto then = [this, found, fileName, backward, orElse, playing = lastPlayedFile] {
         if (playing != lastPlayedFile) // something else was started meanwhile
             return;
         const TWay way = backward ? Previous : Next;
         if (const int listed = IndexOfFile(*found); listed >= 0) {
             Start(listed, ByModes); // damaged ones that are listed in another order would lead to each other for ever
         } else if (!found->isEmpty()) {
-            int place = backward ? std::max(IndexOfFile(lastPlayedFile), 0) : RowBehindPlayed();
+            int place = backward ? std::max(IndexOfFile(lastPlayedFile), 0)
+                                 : std::max(RowBehindPlayed(), IndexOfFile(fileName) + 1);
             Start(InsertEntry(place, { .FileName = *found, .CameAlong = true }), way);
         } else if (CurrentSettings().RepeatAlbum && Count() > 0) {
             Start(backward ? Count() - 1 : 0, way);

@@ -145,7 +145,7 @@ private:
     bool IsBackward() const;
     bool PlayQueued();
     bool PlayOther(bool force); // as the modes say
-    bool MarkJoinedParts();
+    QString MarkJoinedParts();
     int PlaceInList() const;
     int RowBehindPlayed() const;
     int FindPlayable(int from, int to, bool force) const;

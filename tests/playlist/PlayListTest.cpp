@@ -602,6 +602,19 @@ TEST(NextEntry, JoinedPartsWerePlayedTogether)
     EXPECT_EQ(player.Started.last(), "/other.avi");
 }
 
+TEST(NextEntry, TheFolderGoesOnBehindJoinedParts)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "a1.ra", "a2.ra", "b.ra" });
+    const QStringList parts { folder.filePath("a1.ra"), folder.filePath("a2.ra") };
+    TPlaying player(parts);
+    player.List.JoinedParts = [&] { return parts; };
+    player.Start(0);
+    player.Next();
+    EXPECT_EQ(player.Started.last(), folder.filePath("b.ra"));
+    EXPECT_EQ(Names(player.List), (QStringList { "a1.ra", "a2.ra", "b.ra" }));
+}
+
 TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
 {
     const QTemporaryDir folder;
