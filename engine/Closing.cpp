@@ -8,6 +8,7 @@
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
@@ -26,6 +27,17 @@ void LetGo(std::shared_ptr<FilterGraph> graph)
     for (const auto& target : ListFiltersByInterface<IPictureTarget>(*graph))
         target->SetScreen(nullptr);
     FilterGraph::LetGo(std::move(graph));
+}
+
+// Parts that were joined for once play by themselves later.
+TJoinedPart StoredPart(const TPlayer& player)
+{
+    TJoinedPart stored { player.Now.FileName };
+    if (player.Options<TSeamlessOptions>().SeamlessCondition < TSeamlessOptions::Never)
+        return stored;
+    for (const TJoinedPart& part : player.Now.Parts)
+        stored = part.Start <= player.Playback->GetMediaPosition() ? part : stored;
+    return stored;
 }
 
 } // namespace
@@ -63,14 +75,16 @@ void TOpening::StorePosition()
         return;
     const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
+    const TJoinedPart part = StoredPart(player);
+    const QString last = AddressWithoutPassword(part.FileName);
     const TSettingsKey identity = settings.OpenIdentity();
     identity.DeleteValue("LastFileName"); // another window may have left its own film there
     identity.DeleteValue("LastPosition");
-    identity.WriteString("LastFileName", name);
+    identity.WriteString("LastFileName", last);
     const TPlayList& list = *player.PlayList;
     const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
-    identity.WriteString("LastOwnName", entry.CameAlong ? name : AddressWithoutPassword(entry.OwnName));
-    identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
+    identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.OwnName));
+    identity.WriteInteger("LastPosition", position + int((player.Playback->RangeStart() - part.Start) / StoredUnit));
     if (isStation || !IsResumed() || player.Playback->HasRange())
         return;
 

@@ -1,4 +1,5 @@
 #include "engine/JoinedParts.h"
+#include "engine/OpenRoutes.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
@@ -110,8 +111,13 @@ TEST(JoinedParts, ThatWereAskedForBringTheirOwnStreamsOrPlayInTurn)
     EXPECT_EQ(bench.Player.Now.Parts.size(), 2u);
     EXPECT_EQ(bench.List.Count(), 3);
     EXPECT_TRUE(bench.Until([&] { return LinesOf(bench) == "1000 alpha, 4000 beta"; })) << LinesOf(bench);
+    bench.Playback->SeekTo(5 * second, { true, false });
+    bench.Opening->EnterIdleState();
+    PlayLastFile(bench.Player); // as tomorrow, when they aren't joined
+    ASSERT_TRUE(bench.Plays(names[1]));
+    EXPECT_GE(bench.Playback->GetMediaPosition(), 2 * second);
     ASSERT_TRUE(bench.Plays(names[2]));
-    EXPECT_EQ(bench.Opened, QStringList({ "alpha.mkv", "gamma.mkv" }));
+    EXPECT_EQ(bench.Opened, QStringList({ "alpha.mkv", "beta.mkv", "gamma.mkv" }));
 }
 
 TEST(OwnSplitter, AMergedFilmOffersAllItHolds)
