@@ -201,13 +201,13 @@ private:
     const TSubtitleSet& set;
 };
 
-// Clicks the one behind the chosen one, or the first. False, and no click: the chosen one is the last, and `wraps` is
+// Clicks the one behind the chosen one, or `first`. False, and no click: the chosen one is the last, and `wraps` is
 // off.
-bool ClickNext(TMenuNode::TRows rows, bool wraps = true)
+bool ClickNext(TMenuNode::TRows rows, bool wraps = true, size_t first = 0)
 {
     std::erase_if(rows, [](const TMenuNode& row) { return row.IsLine() || !row.IsEnabled(); });
     const auto chosen = std::ranges::find_if(rows, [](const TMenuNode& row) { return row.Checked(); });
-    const size_t next = chosen == rows.end() ? 0 : size_t(chosen - rows.begin()) + 1;
+    const size_t next = chosen == rows.end() ? first : size_t(chosen - rows.begin()) + 1;
     if (rows.empty() || (next == rows.size() && !wraps))
         return false;
     rows[next % rows.size()].Click();
@@ -225,13 +225,16 @@ void NextLanguage(TPlayer& player)
 {
     if (!player.Subtitles->HasSubtitles() && NextSubpictureOfDisc(player))
         return;
-    const bool hasSeveral = TLanguageRows(player).File().GetClassCount() > 1;
+    const int count = TLanguageRows(player).File().GetClassCount();
+    const bool hasSeveral = count > 1, isAutomatic = hasSeveral && !TLanguageRows(player).ShowsAll();
+    // The one that was chosen automatically is seen already.
+    const int first = isAutomatic ? (TLanguageRows(player).File().CurrentClass() + 1) % count : 0;
     const TMenuNode::TRows languages = TLanguageRows(player).Languages();
     if (languages.size() == 1 && TLanguageRows(player).Files().size() > 1) {
         NextFile(player);
         return;
     }
-    if (ClickNext(languages, !hasSeveral) || !hasSeveral)
+    if (ClickNext(languages, !hasSeveral, size_t(first)) || !hasSeveral)
         return;
     player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = set.FileNumber(); });
     player.Options<TCaptionOptions>().PutAllLang.Set(true);

@@ -138,6 +138,12 @@ static const TActions actions("CaptionControlMenu", [] {
         t.Player.Preferences->FreshValues = [] { return QVariantHash { { "CaptionLineNum", 30 } }; };
     };
     const auto isAsAtStart = [](TTrial& t) { return SlotOptions(*t.Player.Settings, 0).LineNum == 30; };
+    const auto oneLanguage = [](TTrial& t) {
+        t.Player.Options<TCaptionOptions>().DefLang2.Use("KRCC");
+        Subtitled()(t);
+        t.Player.Options<TCaptionOptions>().PutAllLang.Use(false);
+    };
+    const auto language = Changes([](TTrial& t) { return t.Player.Subtitles->GetSubtitleTrack()->CurrentClass(); });
     const auto changedFile = [](TTrial& t) {
         Subtitled()(t);
         Written("lines.smi", "<SAMI>\n<SYNC Start=19000><P Class=KRCC>changed\n");
@@ -176,6 +182,7 @@ static const TActions actions("CaptionControlMenu", [] {
     return TActions::TTable {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
         { "N385 N387 N398", Film, Choosing(Another, Rises(lineCount)), Subtitled() },
+        { "N85", Film, language, oneLanguage },
         { "N100", Film, PictureChanges(), changedFile },
         { "N100", Film, Then(agreesTooLate, keepsChanges), unsaved },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
