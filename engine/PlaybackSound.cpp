@@ -42,7 +42,7 @@ QString SoundDeviceOf(const TPlayer& player)
     return devices.IdOf(devices.NumberFor(player.Now.IsDisc));
 }
 
-// "UseSysVolume": an item begins as loud as the machine is.
+// "UseSysVolume": the player is as loud as the machine, whose volume a keyboard or the desktop may change.
 class TMachineVolume : public QObject, TPlayerListener {
 public:
     TMachineVolume(TPlayer& player, QObject* owner)
@@ -58,18 +58,28 @@ public:
             return;
         RunInBackground(
             this, [device = SoundDeviceOf(player)] { return AskSpeakerVolume(device); },
-            [this](std::optional<int> level) {
-                if (!level)
+            [this, before = int(player.Playback->Options.VolumeLevel)](std::optional<int> level) {
+                const int now = std::min(level.value_or(before), 100);
+                TOption<int>& shown = player.Playback->Options.VolumeLevel;
+                if (shown != before || now == before) // a person has just changed it here, or nobody has
                     return;
-                player.Playback->Options.VolumeLevel.Set(*level);
+                shown.Set(now);
                 player.Listeners.Tell(&TPlayerListener::StatesChanged);
             });
     }
 
 private:
     void ItemOpened() override { Take(); }
+    void Heartbeat(bool isSlow) override
+    {
+        const int level = player.Playback->Options.VolumeLevel;
+        if (isSlow && ++beats % 2 && std::exchange(lastLevel, level) == level) // else it is on its way to the machine
+            Take();
+    }
 
     TPlayer& player;
+    int lastLevel = -1;
+    unsigned beats = 0;
 };
 
 bool HasTransform(const TPlayer& player) { return player.Renderers && !player.Renderers->Transforms().Audio.empty(); }

@@ -581,6 +581,12 @@ TEST(Sound, AnItemTakesOverTheMachinesVolumeAndThenWorksIt)
     EXPECT_TRUE(isAt(" 30%"));
     bench.Playback->SetVolume(40);
     EXPECT_TRUE(bench.Until([&] { return isAt(" 40%"); }, 10000));
+    Shell("pactl set-sink-volume card 20%"); // by the keyboard's own keys
+    const auto hasFollowed = [&] {
+        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+        return bench.Playback->Options.VolumeLevel == 20;
+    };
+    EXPECT_TRUE(bench.Until(hasFollowed, 10000));
     bench.Opening->EnterIdleState();
     server.kill();
     server.waitForFinished();
