@@ -8,6 +8,7 @@
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Inquiry.h"
 #include "widgets/Look.h"
+#include "widgets/URLDragDrop.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -216,6 +217,7 @@ public:
         });
         if (row.Kind != TPageRow::Folder)
             return;
+        TakeDroppedFile(*edit);
         auto* button = new QPushButton("...", Widget);
         button->setAutoDefault(false);
         button->setFixedWidth(std::max(2 * Look::Margin, button->sizeHint().height())); // it grows with the letters

@@ -1,8 +1,11 @@
 #include "widgets/URLDragDrop.h"
 
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Background.h"
 
 #include <QDropEvent>
+#include <QLineEdit>
 #include <QMimeData>
 #include <QUrl>
 #include <QWidget>
@@ -30,7 +33,7 @@ TURLDragDrop::TURLDragDrop(QWidget& window)
 bool TURLDragDrop::Accept(QDropEvent& drag) const
 {
     const Qt::DropAction action = drag.possibleActions() & Qt::CopyAction ? Qt::CopyAction : Qt::LinkAction;
-    const bool hasNames = drag.mimeData()->hasUrls() || (drag.mimeData()->hasText() && TakesText());
+    const bool hasNames = drag.mimeData()->hasUrls() || drag.mimeData()->hasText();
     drag.setDropAction(action);
     drag.setAccepted(hasNames && drag.dropAction() == action);
     return drag.isAccepted();
@@ -41,9 +44,25 @@ bool TURLDragDrop::eventFilter(QObject*, QEvent* event)
     if (event->type() != QEvent::DragEnter && event->type() != QEvent::DragMove && event->type() != QEvent::Drop)
         return false;
     auto& drag = *static_cast<QDropEvent*>(event);
+    if (!drag.mimeData()->hasUrls() && !TakesText())
+        return false; // a field inserts it
     if (Accept(drag) && event->type() == QEvent::Drop) {
         if (const QStringList names = NamesIn(*drag.mimeData()); !names.isEmpty())
             OnDrop(names, drag.modifiers());
     }
     return true;
+}
+
+void TakeDroppedFile(QLineEdit& field, bool isForNew)
+{
+    auto* target = new TURLDragDrop(field);
+    target->TakesText = [] { return false; };
+    target->OnDrop = [&field, isForNew](const QStringList& names, Qt::KeyboardModifiers) {
+        const auto look = [isForNew, name = names.front()] { return isForNew && FolderExists(name); };
+        RunInBackground(&field, look, [&field, name = names.front()](bool isPlace) {
+            field.selectAll();
+            field.insert(isPlace ? name + u'/' + NameInFolder(field.text()) : name); // as if it was typed
+            Q_EMIT field.editingFinished();
+        });
+    };
 }

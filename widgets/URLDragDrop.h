@@ -7,6 +7,7 @@
 #include <functional>
 
 class QDropEvent;
+class QLineEdit;
 class QWidget;
 
 class TURLDragDrop : public QObject {
@@ -20,3 +21,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool Accept(QDropEvent& drag) const;
 };
+
+// The first file that is dropped on a field becomes its whole text; mere text is inserted as usual. Where a new file is
+// named, a folder takes the place of the one that stands there.
+void TakeDroppedFile(QLineEdit& field, bool isForNew = false);

@@ -6,6 +6,7 @@
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "widgets/Dialog.h"
+#include "widgets/URLDragDrop.h"
 
 #include <QBoxLayout>
 #include <QLineEdit>
@@ -16,6 +17,7 @@ inline QLineEdit& AddTargetField(TDialog& dialog, const char* name, const QStrin
 {
     auto* edit = new QLineEdit(&dialog);
     edit->setMinimumWidth(48 * edit->fontMetrics().horizontalAdvance(u'0'));
+    TakeDroppedFile(*edit, true);
     auto* button = new QPushButton("찾아보기...", &dialog);
     button->setObjectName(QString(name) + "Button");
     button->setAutoDefault(false);

@@ -12,6 +12,7 @@
 #include "playlist/PlayListWriter.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
+#include "widgets/URLDragDrop.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -61,6 +62,7 @@ public:
         nameEdit.setEnabled(!isLocked);
         nameEdit.selectAll();
         fileEdit.setMinimumWidth(56 * fontMetrics().horizontalAdvance(u'0'));
+        TakeDroppedFile(fileEdit, true);
         auto* browse = new QPushButton("...", this);
         browse->setAutoDefault(false);
         AddField("FilenameEdit1", "파일:", fileEdit).addWidget(browse);

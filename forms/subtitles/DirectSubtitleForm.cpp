@@ -8,6 +8,7 @@
 #include "platform/threads/Background.h"
 #include "subtitles/LineEditing.h"
 #include "widgets/Memo.h"
+#include "widgets/URLDragDrop.h"
 #include "widgets/controls/PageControls.h"
 
 #include <QBoxLayout>
@@ -100,6 +101,7 @@ QWidget* TDirectSubtitleForm::MakeLinePage()
     auto* page = new QWidget(this);
     auto* row = new QHBoxLayout;
     fileName = Named(new QLineEdit(page), "FilenameEdit1");
+    TakeDroppedFile(*fileName);
     connect(fileName, &QLineEdit::textChanged, this, &TDirectSubtitleForm::ReadLines);
     row->addWidget(Named(new QLabel("읽어올 파일:"), "FileLabel"));
     row->addWidget(fileName);

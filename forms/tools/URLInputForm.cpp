@@ -1,6 +1,7 @@
 #include "forms/tools/URLInputForm.h"
 
 #include "core/texts/SharedTexts.h"
+#include "widgets/URLDragDrop.h"
 
 #include <QComboBox>
 #include <QFileInfo>
@@ -39,6 +40,7 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool as
     box->setMinimumContentsLength(48);
     box->addItems(history);
     box->lineEdit()->selectAll();
+    TakeDroppedFile(*box->lineEdit());
     Label("Prompt", "재생할 영상, 음악 또는 방송의 주소를 입력하세요.");
     Rows().addWidget(box);
     if (asksForTitle)
