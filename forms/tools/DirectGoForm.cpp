@@ -1,8 +1,10 @@
 #include "forms/tools/DirectGoForm.h"
 
 #include "core/AppPaths.h"
+#include "engine/UrlHistory.h"
 #include "platform/text/FileName.h"
 #include "widgets/DialogPlaces.h"
+#include "widgets/URLDragDrop.h"
 
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -40,11 +42,8 @@ TDirectGoForm::TDirectGoForm(const TSettingsKey& stored, QWidget* owner)
     list->setRootIsDecorated(false);
     list->setSelectionMode(QAbstractItemView::ExtendedSelection);
     list->setEditTriggers(QAbstractItemView::NoEditTriggers); // the path can't be changed
-    for (const QString& path : shown) {
-        auto* item = new QTreeWidgetItem(list, { DirectGoCaption(stored, path), ReadableNames(path) });
-        item->setData(pathColumn, Qt::UserRole, path);
-        item->setFlags(item->flags() | Qt::ItemIsEditable);
-    }
+    for (const QString& path : shown)
+        Add(path);
     Rows().addWidget(list);
 
     const auto rename = [this] { list->editItem(list->currentItem(), captionColumn); };
@@ -56,6 +55,23 @@ TDirectGoForm::TDirectGoForm(const TSettingsKey& stored, QWidget* owner)
         { "CancelButton", "취소", Cancel },
     });
     resize(GrownWithText(*this, { 560, 320 }));
+
+    auto* target = new TURLDragDrop(*this);
+    target->TakesText = [] { return false; };
+    target->OnDrop = [this](const QStringList& names, Qt::KeyboardModifiers) {
+        for (const QString& name : names) {
+            const QString path = WithoutSlash(AddressWithoutPassword(name));
+            if (list->findItems(ReadableNames(path), Qt::MatchExactly, pathColumn).isEmpty())
+                Add(path);
+        }
+    };
+}
+
+void TDirectGoForm::Add(const QString& path)
+{
+    auto* item = new QTreeWidgetItem(list, { DirectGoCaption(stored, path), ReadableNames(path) });
+    item->setData(pathColumn, Qt::UserRole, path);
+    item->setFlags(item->flags() | Qt::ItemIsEditable);
 }
 
 void TDirectGoForm::Store() const
@@ -65,9 +81,9 @@ void TDirectGoForm::Store() const
         const QString path = (*item)->data(pathColumn, Qt::UserRole).toString();
         const QString caption = (*item)->text(captionColumn).trimmed();
         removed.removeOne(path);
-        if (caption.isEmpty())
+        if (caption.isEmpty() || !shown.contains(path))
             stored.WriteInteger(path, 0);
-        else if (caption != DirectGoCaption(stored, path))
+        if (!caption.isEmpty() && caption != DirectGoCaption(stored, path))
             stored.WriteString(path, caption);
     }
     for (const QString& path : removed)

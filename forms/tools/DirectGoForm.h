@@ -14,6 +14,7 @@ public:
     TDirectGoForm(const TSettingsKey& stored, QWidget* owner);
 
 private:
+    void Add(const QString& path);
     void Store() const;
 
     const TSettingsKey stored;
