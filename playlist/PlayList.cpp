@@ -192,6 +192,7 @@ void TPlayList::LeadOnWhatPlays(TEntryList& list) const
 
 void TPlayList::RetitleEntry(int index, const QString& title)
 {
+    retitled.insert(GetEntryFileName(index));
     shown->SetTitle(index, title);
     SayChanged();
 }
@@ -204,12 +205,15 @@ void TPlayList::SetEntryLength(int index, int lengthMs)
 
 void TPlayList::ReadEntryTag(int index)
 {
-    if (ReadTags && index >= 0 && index < Count())
-        ReadTags(GetEntryFileName(index));
+    if (!ReadTags || index < 0 || index >= Count())
+        return;
+    retitled.remove(GetEntryFileName(index));
+    ReadTags(GetEntryFileName(index));
 }
 
 void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles)
 {
+    replacesTitles &= !retitled.contains(fileName);
     for (TEntryList* list : { &entries, &queue }) {
         for (const int index : list->FindAll(fileName)) {
             if (!title.isEmpty() && (replacesTitles || !list->At(index).HasOwnTitle()))

@@ -5,6 +5,7 @@
 #include "playlist/PlayListSettings.h"
 #include "playlist/PlayListWriter.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <functional>
@@ -165,6 +166,7 @@ private:
     QString beforePlayed; // where the list goes on when that was removed, or came from the queue: behind this entry
     std::pair<QString, TWay> lastWay; // and the file to which it led
     TPlayListEntry foundLast;         // of what was played, the last that was found behind another
+    QSet<QString> retitled;           // files that got a title by hand since their tags were asked for
     int searchStart = 0;
     int playPosition = 0;
     bool keepsMarks = false;  // while what was started last plays

@@ -341,6 +341,16 @@ TEST(Opening, TagsReplaceNoTitleInAnotherList)
     EXPECT_EQ(bench.List.GetEntryTitle(0), "My title");
 }
 
+TEST(Opening, TagsReplaceNoTitleThatWasTypedMeanwhile)
+{
+    Bench bench;
+    bench.List.SetEntries({ { Media("typed.mp3", "-f lavfi -i sine=d=1 -metadata title=Tagged") } });
+    bench.List.ReadEntryTag(0);
+    bench.List.RetitleEntry(0, "My title");
+    EXPECT_TRUE(bench.Until([&] { return bench.List.At(0).LengthMs > 0; }, 10'000));
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "My title");
+}
+
 TEST(Opening, ANewerRequestTakesThePlaceOfOneThatHangs)
 {
     const QString pipe = Folder() + "/pipe.mkv", song = Song("song.mp3", 60);
