@@ -8,6 +8,16 @@
 #include "platform/threads/Prompt.h"
 #include "playlist/PlayList.h"
 
+QString PlayingFile(const TPlayer& player)
+{
+    QString name = player.Now.FileName;
+    for (const TJoinedPart& part : player.Now.Parts) {
+        if (part.Start <= player.Playback->GetMediaPosition())
+            name = part.FileName;
+    }
+    return name;
+}
+
 TJoinedParts::TJoinedParts(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)

@@ -3,6 +3,8 @@
 
 #include "engine/Player.h"
 
+QString PlayingFile(const TPlayer& player); // of films that play as one, the one that is on the screen
+
 class TJoinedParts : TPlayerListener {
 public:
     explicit TJoinedParts(TPlayer& player);

@@ -1,5 +1,6 @@
 // The playlist as the main menu has it, and the commands of its window.
 #include "commands/Dispatcher.h"
+#include "engine/JoinedParts.h"
 #include "engine/Playback.h"
 #include "forms/playlist/DeleteConfirmForm.h"
 #include "forms/playlist/EntryFiles.h"
@@ -36,12 +37,14 @@ TMenuNode::TRows Entries(TPlayList& list)
     return rows;
 }
 
-// A menu means the file that played when it opened, a key the one that plays now.
+// A menu means the file that played when it opened, a key the one that plays now. With a song of an album all of
+// them would go.
 TMenuNode DeleteRow(TPlayer& player, const char* name, const char* caption, const char* keys,
     void (*discard)(TPlayer&, const QStringList&, QWidget*))
 {
     const auto playing = [&player, &now = player.Now] {
-        const bool isFile = now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
+        const bool isFile = IsWholeFile(now.FileName) && !player.Playback->HasRange() && !now.IsOpening && !now.IsDisc
+            && !now.IsTelevision;
         return isFile ? PlayingFile(player) : QString();
     };
     const auto clickNow = [&player, playing, discard] {

@@ -5,6 +5,7 @@
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/CurrentSubtitles.h"
+#include "engine/JoinedParts.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
@@ -285,16 +286,6 @@ void AddSubtitleSettings(TLines& lines, const TPlayer& player)
     lines.AddIf(SlotOptions(*player.Settings, 0).HTML, u"+Support HTML Tags(SMI)");
 }
 
-QString PlayingFile(const TNowPlaying& now, Time position)
-{
-    QString name = now.FileName;
-    for (const TJoinedPart& part : now.Parts) {
-        if (part.Start <= position)
-            name = part.FileName;
-    }
-    return name;
-}
-
 } // namespace
 
 TPlayInfo GetPlayInfoText(const TPlayer& player)
@@ -321,7 +312,7 @@ TPlayInfo GetPlayInfoText(const TPlayer& player)
 QString BuildSimplePlayInfoText(const TPlayer& player)
 {
     const Time position = player.Playback->GetMediaPosition(), duration = player.Playback->GetMediaDuration();
-    QStringList lines { DisplayNameOfPath(PlayingFile(player.Now, position)) };
+    QStringList lines { DisplayNameOfPath(PlayingFile(player)) };
     if (std::lock_guard hold(SubtitleLock()); const TSubtitleTrack* track = player.Subtitles->GetSubtitleTrack())
         lines << DisplayNameOfPath(track->FileName);
     const bool showsPercent = player.Options<TSkinOptions>().DisplayPercent;

@@ -2,10 +2,10 @@
 
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/JoinedParts.h"
 #include "engine/Opening.h"
 #include "engine/OpeningOptions.h"
-#include "engine/Playback.h"
-#include "engine/builder/SeamlessOptions.h"
+#include "forms/playlist/EntryFiles.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Trash.h"
@@ -79,7 +79,7 @@ struct TDeletion {
     void Run()
     {
         for (const QString& name : std::as_const(Names)) {
-            const bool isFile = name.startsWith(u'/') && FileExists(name);
+            const bool isFile = IsWholeFile(name) && FileExists(name);
             if (!Discard(name))
                 continue;
             Gone += name;
@@ -92,9 +92,9 @@ struct TDeletion {
         }
     }
 
-    bool Discard(const QString& name) // true also for what is no file
+    bool Discard(const QString& name) // true also for what is no file of its own
     {
-        if (!name.startsWith(u'/'))
+        if (!IsWholeFile(name))
             return true;
         const auto file = LookAt(name);
         if (file ? file->IsFolder || (ToTrash ? SendToRecycleBin(name) : RemoveFile(name)) : errno == ENOENT)
@@ -183,14 +183,4 @@ void MoveToTrash(TPlayer& player, const QStringList& fileNames, QWidget* owner)
             if (!stuck->isEmpty())
                 Ask(player, *stuck, false, owner ? owner.data() : player.Window);
         });
-}
-
-QString PlayingFile(const TPlayer& player)
-{
-    QString name = player.Now.FileName;
-    if (player.Options<TSeamlessOptions>().SeamlessReadOneCaption)
-        return name;
-    for (const TJoinedPart& part : player.Now.Parts)
-        name = part.Start <= player.Playback->GetMediaPosition() ? part.FileName : name;
-    return name;
 }

@@ -10,6 +10,3 @@ struct TPlayer;
 // closed, and the entries leave the playlist. A file that can't be deleted is reported and stays listed.
 void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner);
 void MoveToTrash(TPlayer& player, const QStringList& fileNames, QWidget* owner); // asks only where there is no trash
-
-// Where each part of a joined film counts as a film of its own, it is the one that the title names.
-QString PlayingFile(const TPlayer& player);

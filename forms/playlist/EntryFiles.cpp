@@ -111,6 +111,11 @@ int TChosenEntry::RowIn(const TPlayList& list) const { return list.Entries().Fin
 
 QString FileOfEntry(const QString& name) { return name.startsWith(u'<') ? name.sliced(name.indexOf(u'>') + 1) : name; }
 
+bool IsWholeFile(const QString& name)
+{
+    return name.startsWith(u'/') && !IsDiscTrack(name) && !MatchesMask(name, u"*.IFO");
+}
+
 // ---- adding ---------------------------------------------------------------------------------------
 
 void AddNames(TPlayer& player, QStringList names, int position, TAdding how)

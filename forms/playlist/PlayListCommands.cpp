@@ -239,6 +239,11 @@ TMenuNode ChangeRows(TPlayer& player)
         for (int i = 0; i < list.Count(); i++)
             list.ReadEntryTag(i);
     };
+    const auto hasFile = [&list] {
+        const auto isFile = [&list](int row) { return IsWholeFile(list.GetEntryFileName(row)); };
+        const std::vector<int> rows = list.Selected();
+        return rows.empty() ? isFile(list.Focused()) : std::ranges::any_of(rows, isFile);
+    };
     const auto removePlayed = [&list] {
         RemoveRows(list, RowsWhere(list, [&](int row) { return list.At(row).Played; }));
     };
@@ -259,13 +264,13 @@ TMenuNode ChangeRows(TPlayer& player)
             Item("P2", "재생한 파일을 목록에서 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
             Line(),
             Item("N35", "디스크에서 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
-                .EnabledIf(hasChoice),
+                .EnabledIf(hasFile),
             Item("N46", "파일을 휴지통으로 보내기", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
                 .OncePerPress()
-                .EnabledIf(hasChoice),
+                .EnabledIf(hasFile),
             Line(),
             Item("N56", "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
-                return list.GetEntryFileName(list.Focused()).startsWith(u'/');
+                return IsWholeFile(list.GetEntryFileName(list.Focused()));
             }),
         });
 }

@@ -748,3 +748,13 @@ TEST_F(MainForm, AnOpenMenuThrowsAwayTheFileThatPlayedWhenItOpened)
     EXPECT_TRUE(Until([&] { return !QFile::exists(seen); }));
     EXPECT_TRUE(QFile::exists(next));
 }
+
+TEST_F(MainForm, NoSongTakesItsAlbumToTheTrash)
+{
+    const auto window = Started();
+    const TPlayer& player = window->Player();
+    player.Opening->PlayEntry("<10,20>" + Film()); // as a CUE sheet has it
+    ASSERT_TRUE(Until([&] { return player.Now.IsRunning; }));
+    for (const char* row : { "N297", "N399" })
+        EXPECT_FALSE(player.Menus->FindFixed(row)->IsEnabled()) << row;
+}

@@ -51,6 +51,19 @@ TEST_F(EntryFiles, TakeSubtitlesWithThemWhoseExtensionIsInCapitals)
     EXPECT_TRUE(Until([&] { return !FileExists(film) && !FileExists(subtitles); }));
 }
 
+// The rest of the disc would stay, and play no more.
+TEST_F(EntryFiles, ADiscKeepsItsTable)
+{
+    Bench bench;
+    const QString table = QDir::homePath() + "/VIDEO_TS.IFO";
+    ASSERT_TRUE(WriteFile(table, "x"));
+    TPlayList& list = *bench.Player.PlayList;
+    list.AddEntry({ table });
+    MoveToTrash(bench.Player, { table }, nullptr);
+    EXPECT_TRUE(Until([&] { return list.Count() == 0; }));
+    EXPECT_TRUE(FileExists(table));
+}
+
 // Else a second deletion would hit a film that was kept.
 TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
 {

@@ -1,4 +1,3 @@
-#include "engine/builder/SeamlessOptions.h"
 #include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "tests/app/actions/Steps.h"
@@ -40,7 +39,6 @@ void PlaysDoomedFile(TTrial& t)
 
 void PlaysItAsSecondPart(TTrial& t)
 {
-    t.Player.Options<TSeamlessOptions>().SeamlessReadOneCaption.Set(false);
     PlaysDoomedFile(t);
     TNowPlaying& now = t.Player.Now;
     now.Parts = { { Folder() + "/doomed/part 2.wav" }, { now.FileName } };
