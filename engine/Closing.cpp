@@ -71,9 +71,10 @@ void TOpening::StorePosition()
 {
     const QString name = AddressWithoutPassword(player.Now.FileName);
     const bool isStation = !player.Now.CanSeek && IsWebAddress(name) && !player.Now.IsTelevision;
-    if (name.isEmpty() || player.Now.IsDisc || !(player.Now.CanSeek || isStation)) // a disc has a bookmark of its own
+    const bool hasPlace = player.Now.CanSeek && !player.Now.IsDisc; // a disc has a bookmark of its own
+    if (name.isEmpty() || !(hasPlace || isStation || player.Now.IsDisc))
         return;
-    const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
+    const int position = hasPlace ? int(player.Playback->GetMediaPosition() / StoredUnit) : 0;
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TJoinedPart part = StoredPart(player);
     const QString last = AddressWithoutPassword(part.FileName);
@@ -85,7 +86,7 @@ void TOpening::StorePosition()
     const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
     identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.OwnName));
     identity.WriteInteger("LastPosition", position + int((player.Playback->RangeStart() - part.Start) / StoredUnit));
-    if (isStation || !IsResumed() || player.Playback->HasRange())
+    if (!hasPlace || !IsResumed() || player.Playback->HasRange())
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");

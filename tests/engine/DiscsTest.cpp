@@ -1,6 +1,7 @@
 // Discs as the engine opens them: lists of songs and films, single titles, and what doesn't play.
 #include "Bench.h"
 
+#include "engine/OpenRoutes.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdState.h"
 #include "engine/renderers/TransformSetup.h"
@@ -194,6 +195,21 @@ TEST(Discs, ThePlaceInADvdOutlivesACrash)
     FindDvd(bench.Player)->PlayTitle(2, 1);
     EXPECT_TRUE(bench.Until(
         [&] { return ReadFile(UserFolder() + "BookMark.DVD").value_or(QByteArray()).contains("title=2\n"); }));
+}
+
+TEST(Discs, ADvdIsTheLastFileToo)
+{
+    DiscBench bench;
+    const QString disc = SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO";
+    for (const QString& name : { Song("before.mp3", 9), disc }) {
+        bench.List.AddEntry({ name });
+        bench.Opening->PlayEntry(name);
+        ASSERT_TRUE(bench.Plays(name));
+        bench.Opening->EnterIdleState();
+    }
+    ASSERT_TRUE(PlayLastFile(bench.Player));
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 3; }));
+    EXPECT_EQ(bench.Player.Now.FileName, disc);
 }
 
 // Its menu isn't shown first, and the place where the disc was left last time doesn't count.
