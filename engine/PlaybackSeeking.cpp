@@ -56,6 +56,8 @@ Time TPlayback::SeekTo(Time position, TSeeking how)
     position = mayHaveBegunBefore ? position : std::max<Time>(position, 0) + rangeStart;
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
+    if (rangeEnd > 0) // behind it the next song of an album would begin in its middle
+        position = std::min(position, rangeEnd);
     if (ShowsEnd()) // a seek would show nothing so
         (void)graph->Pause();
 

@@ -109,6 +109,15 @@ TEST(Playing, ASongOfACueSheetGoesOnInItsList)
     }
 }
 
+TEST(Playing, NoSeekSkipsTheStartOfTheNextSongOfAnAlbum)
+{
+    const QString side = Song("side.wav", 60);
+    Bench bench;
+    bench.Opening->PlayEntry("<0,20>" + side);
+    ASSERT_TRUE(bench.Plays(side));
+    EXPECT_EQ(bench.Playback->SeekTo(35 * second, { true, false }), 20 * second);
+}
+
 // A hundred places are kept, and an evening of music would push those of films out.
 TEST(Playing, APlaceThatNobodyAsksForIsNotKept)
 {
