@@ -1,6 +1,7 @@
 #include "playlist/FolderFiles.h"
 
 #include "core/archives/ArchiveEntry.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/disc/Drives.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
@@ -281,8 +282,17 @@ static bool MayHoldPicture(const QString& name)
     return known.startsWith(u"image/") || known.startsWith(u"video/");
 }
 
-QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings)
+QString FileThatHolds(const QString& entry)
 {
+    if (const auto packed = ParseArchiveEntry(entry))
+        return packed->Archive;
+    const auto track = FindDiscTrack(entry);
+    return track ? track->Drive : entry;
+}
+
+QString FolderNeighbour(const QString& entry, bool backward, const TPlayListSettings& settings)
+{
+    const QString fileName = FileThatHolds(entry);
     if (IsWebAddress(fileName))
         return {};
     // Photos usually don't count as media, but one that was opened has the others for neighbours.
@@ -290,7 +300,8 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
     const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && IsPhoto(name);
     QStringList names = MediaNames(NamesIn(FolderOfFile(fileName)), isPhoto ? everyPhotoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
-    if (!names.contains(fileName) && !LookAt(fileName)) { // it was deleted while it played; a broken link is listed
+    // It was deleted while it played; a broken link is listed. Archives and images don't count as media.
+    if (!names.contains(fileName) && (fileName != entry || !LookAt(fileName))) {
         const auto next = std::ranges::find_if(
             names, [&](const QString& other) { return CompareNatural(NameInFolder(other), name) > 0; });
         names.insert(next, fileName);

@@ -30,5 +30,8 @@ void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPla
 // Some kinds are films to the player, but not to who took them.
 bool IsPhoto(const QString& fileName);
 
+// Where an entry is no file itself: the archive, or the image of a disc, that has it.
+QString FileThatHolds(const QString& entry);
+
 // The media file behind or before this one in its folder; empty at the ends.
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings);

@@ -275,9 +275,10 @@ void ShowInFolder(const QString& fileName)
         const QString service = "org.freedesktop.FileManager1";
         QDBusMessage call =
             QDBusMessage::createMethodCall(service, "/org/freedesktop/FileManager1", service, "ShowItems");
-        call << QStringList(AddressOfFile(fileName)) << QString();
+        const QString file = FileThatHolds(fileName);
+        call << QStringList(AddressOfFile(file)) << QString();
         if (QDBusConnection::sessionBus().call(call, QDBus::Block, patience).type() != QDBusMessage::ReplyMessage)
-            OpenOnDesktop(FolderOfFile(fileName));
+            OpenOnDesktop(FolderOfFile(file));
     });
 }
 

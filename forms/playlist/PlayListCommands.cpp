@@ -3,6 +3,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "core/AppPaths.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/information/Information.h"
@@ -349,7 +350,7 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("N37", "없는 파일을 목록에서 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
         Line(),
         Item("O2", "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
-            return focused().startsWith(u'/');
+            return focused().startsWith(u'/') || IsInArchive(focused());
         }),
         Item("N36", "플러그인의 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); })
             .EnabledIf([this, focused] { return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused()); }),

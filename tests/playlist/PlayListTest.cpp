@@ -523,6 +523,17 @@ TEST(NextEntry, ABrokenEntryEndsTheListWhereAnyOtherWould)
     }
 }
 
+TEST(NextEntry, BehindAnArchiveOrDiscComesTheNextFileOfItsFolder)
+{
+    const QTemporaryDir folder;
+    const QString place = folder.path() + '/';
+    for (const char* name : { "a.mp3", "b.cue", "b.zip", "c.mp3" })
+        ASSERT_TRUE(WriteFile(place + name, "x"));
+    const TPlaying playing;
+    for (const QString& entry : { "zip://" + place + "b.zip,3", place + "b.cue/Track03.cda" })
+        EXPECT_EQ(FolderNeighbour(entry, false, playing.Settings), place + "c.mp3") << entry.toStdString();
+}
+
 TEST(NextEntry, BehindABrokenEntryComesItsNeighbourHeardOrNot)
 {
     TPlaying player({ "/a", "/bad", "/heard", "/d" });
