@@ -1,5 +1,6 @@
 #include "core/AppPaths.h"
 
+#include "core/archives/ArchiveEntry.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -25,8 +26,21 @@ QString ExpandAppRelativePath(const QString& path)
     return found.isEmpty() ? name : found;
 }
 
+// Each has a table of the same name: the folder says which disc it is.
+static QString NameOfDisc(const QString& path)
+{
+    if (NameInFolder(path).compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) != 0)
+        return {};
+    const QString folder = path.section('/', -2, -2);
+    return folder.compare(u"VIDEO_TS", Qt::CaseInsensitive) == 0 ? path.section('/', -3, -3) : folder;
+}
+
 QString DisplayNameOfPath(const QString& path)
 {
+    if (const auto packed = ParseArchiveEntry(path)) // only the archive knows what it is called there
+        return NameInFolder(packed->Archive) + QStringLiteral(" (%1)").arg(packed->Index + 1);
+    if (const QString disc = NameOfDisc(path); !disc.isEmpty())
+        return disc;
     if (!IsWebAddress(path))
         return NameInFolder(path);
     const QString readable = path.contains(u'%') ? QUrl(path).toDisplayString() : QString(); // empty: it can't be read

@@ -8,4 +8,5 @@ QString MakeAppRelativePath(const QString& path);
 QString ExpandAppRelativePath(const QString& path);
 
 // What to call a file in a title or a list: its name without the folder; an address stays whole.
+// A DVD is called as its folder.
 QString DisplayNameOfPath(const QString& path);

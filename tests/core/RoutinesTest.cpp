@@ -58,6 +58,8 @@ TEST_F(PlayerFolders, PathsOfThePlayersOwnFilesMoveWithIt)
         EXPECT_EQ(ExpandAppRelativePath(test.Stored), test.Expanded) << test.Stored.toStdString();
 
     EXPECT_EQ(DisplayNameOfPath("/films/a:b\\c.mkv"), "a:b\\c.mkv");
+    EXPECT_EQ(DisplayNameOfPath("/films/Trip/VIDEO_TS/VIDEO_TS.IFO"), "Trip");
+    EXPECT_EQ(DisplayNameOfPath("zip:///films/trip.zip,2"), "trip.zip (3)");
     EXPECT_EQ(DisplayNameOfPath("http://radio.example/a.m3u"), "http://radio.example/a.m3u");
     EXPECT_EQ(DisplayNameOfPath("http://me:a%2Fb@host/%EB%B0%94%EB%8B%A4%20%0A.mp4"), "http://me@host/바다 %0A.mp4");
 }
