@@ -1,5 +1,6 @@
 // The marks and chapters of what plays, and the marks of other files.
 #include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
 #include "core/AppPaths.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
@@ -74,6 +75,10 @@ void BookmarkItemClick(TPlayer& player, const TBookmark& mark, TKind kind)
 void BookmarkStepClick(TPlayer& player, bool isNext)
 {
     TMarks marks = player.Bookmarks->MarksOf(player.Bookmarks->CurrentFile());
+    if (marks.empty() && player.Now.IsDisc) { // it knows its chapters itself
+        player.Menus->Click(isNext ? "ChapterN1" : "ChapterP1");
+        return;
+    }
     const TKind kind = marks.empty() ? Chapters : Marks;
     if (kind == Chapters)
         marks = ChaptersOf(player);

@@ -105,7 +105,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "N262/2", Idle, Says("Angle 2"), WithAngles },
         { "N261/영어 N85", Idle, Says("영어"), InTitle },
         { "N263/_DVDChapterMenu2_1", Idle, IsInChapter(2, 1), InTitle },
-        { "ChapterP1", Idle, IsInChapter(1, 1), InTitle },
+        { "ChapterP1 _BookmarkPrevChapter", Idle, IsInChapter(1, 1), InTitle },
         { "ChapterN1", Idle, IsInChapter(1, 3), InTitle },
         { "R1 R2 N35 N199 N200 N201", Idle, IsInMenu(), InTitle },
         { "N202", Idle, IsInChapter(1, 2), InCalledMenu },
