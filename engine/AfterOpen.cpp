@@ -313,20 +313,15 @@ Time TOpening::PlaceLeftIn(const QString& fileName) const
     return IsResumed() ? positions.ReadInteger(LastingName(AddressWithoutPassword(fileName))) * StoredUnit : 0;
 }
 
-// Where it was left, or behind the part that is skipped. An entry that is a part of a file begins at its own start.
+// Where it was left, or behind the part that is skipped. Of an entry that is a part of a file no place is kept.
 Time TOpening::StartOf(const TOpenRequest& request) const
 {
-    const TPlaybackOptions& playing = player.Playback->Options;
-    if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
+    if (request.Start > 0 || request.IsReopened)
         return request.Start;
-    const Time length = player.Playback->GetMediaDuration();
-    if (const Time left = PlaceLeftIn(request.FileName); left > 0 && left < length) // it may be another file now
+    const Time left = player.Playback->HasRange() ? 0 : PlaceLeftIn(request.FileName);
+    if (left > 0 && left < player.Playback->GetMediaDuration()) // it may be another file now
         return left;
-    const bool skips = playing.SkipStarModet == TPlaybackOptions::SkipStart
-        && (!player.Playback->IsSound() || !playing.UseSkipOnlyVideo);
-    const Time start = skips ? playing.SkipStartPos * second : 0;
-    const Time end = length - (playing.UseSkipEnd ? playing.SkipEndPos * second : 0);
-    return start < end ? start : 0; // nothing would be left of a short one
+    return player.Playback->PlayedStart();
 }
 
 void TOpening::NoteInList()

@@ -101,6 +101,7 @@ public:
     void OpeningEnded(); // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
     bool WasSeen = false;       // it was opened at its end, and nothing has led elsewhere since
+    Time PlayedStart() const;   // behind the part that is skipped
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
     bool IsSound() const;       // music, also with a cover: its own modes hold
     bool IsStation() const;     // or a camera: it is sent now, and has no end

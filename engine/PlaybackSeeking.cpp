@@ -277,7 +277,8 @@ bool TPlayback::GoesOnBehindRange() const
     TOpenRequest next;
     next.FileName = player.PlayList->NextEntry().FileName;
     SplitRange(next);
-    return next.RangeStart > 0 && next.RangeStart == rangeEnd && next.FileName == player.Now.FileName;
+    return next.RangeStart > 0 && next.RangeStart == rangeEnd && next.FileName == player.Now.FileName
+        && PlayedEnd() == GetMediaDuration();
 }
 
 // Before the jump away from an end comes, the device has been given what lies behind it.
@@ -325,11 +326,23 @@ void TPlayback::CheckPosition()
 
 void TPlayback::PlayRange(Time start, Time end, Time position)
 {
-    const bool goesOn = hasEnded && position == 0 && start == rangeEnd && player.Now.IsRunning; // without a gap
+    const bool wasWhole = PlayedEnd() == GetMediaDuration(); // else what was skipped would be heard now
+    const bool goesOn = hasEnded && wasWhole && position == 0 && start == rangeEnd && player.Now.IsRunning;
     SetRange(start, end);
-    if (!goesOn)
+    if (position == 0)
+        position = PlayedStart();
+    if (!goesOn || position > 0) // else without a gap
         SeekTo(position, { true, false });
     ResumePlayback();
+}
+
+Time TPlayback::PlayedStart() const
+{
+    const bool skips =
+        Options.SkipStarModet == TPlaybackOptions::SkipStart && (!IsSound() || !Options.UseSkipOnlyVideo);
+    const Time start = skips ? Options.SkipStartPos * second : 0;
+    const Time end = GetMediaDuration() - (Options.UseSkipEnd ? Options.SkipEndPos * second : 0);
+    return start < end ? start : 0; // nothing would be left of a short one
 }
 
 // 0: the file's own.
@@ -339,7 +352,7 @@ Time TPlayback::PlayedEnd() const
     const Time whole = rangeEnd > 0 && graph ? transport->Duration() : 0; // 0: unknown
     Time end = rangeEnd > 0 && (whole <= 0 || rangeEnd < whole) ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
-        end = Options.SkipPlayLength * second;
+        end = end > 0 ? std::min(end, Options.SkipPlayLength * second) : Options.SkipPlayLength * second;
     if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0 && !guessesLength)
         end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
     return end;

@@ -293,6 +293,25 @@ TEST(Playing, ATrackOfACueSheetIsAPartOfItsFile)
     EXPECT_GE(graph->Position(), 7 * second);
 }
 
+TEST(Playing, StartsAndEndsOfTheSongsOfAnAlbumAreSkipped)
+{
+    const QString side = Song("side.wav", 60);
+    Bench bench([](TSettingsKey area) {
+        area.WriteInteger("SkipStarModet", 1);
+        area.WriteInteger("SkipStartPos", 5);
+        area.WriteBool("UseSkipEnd", true);
+        area.WriteInteger("SkipEndPos", 3);
+        area.WriteBool("UseSkipOnlyVideo", false);
+    });
+    bench.List.AddFiles({ "<0,20>" + side, "<20,40>" + side }, true);
+    bench.Opening->PlayEntry("<0,20>" + side);
+    ASSERT_TRUE(bench.Plays(side));
+    EXPECT_GE(bench.Playback->Graph()->Position(), 5 * second);
+    bench.Playback->SeekTo(16'500 * millisecond, { true, false });
+    ASSERT_TRUE(bench.Until([&] { return bench.List.LastPlayedFile().startsWith("<20"); }));
+    EXPECT_GE(bench.Playback->Graph()->Position(), 25 * second);
+}
+
 TEST(Playing, AFilmOfOnePictureStandsAsLongAsAPhoto)
 {
     const QString still = Media("still/a.webp", "-f lavfi -i testsrc=s=64x48 -frames 1"),
