@@ -2,12 +2,14 @@
 
 #include "engine/Errand.h"
 #include "engine/FileTypes.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Player.h"
 #include "engine/TagTitle.h"
 #include "playlist/Albums.h"
 #include "playlist/PlayList.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <deque>
 
@@ -16,7 +18,7 @@ namespace {
 struct TListedFile {
     QString Name;
     QString Album; // that asked. Others may have a title of a person's for the same song
-    bool IsSong = false;
+    bool IsSong = false, TakesTitle = true;
     std::optional<TMediaTags> Tags = {};
 };
 
@@ -24,6 +26,7 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
     TPlayer& Player;
     std::deque<QString> Waiting = {};
     QHash<QString, QString> Askers = {}; // the album that asked last for each; a list may hold a file many times
+    QSet<QString> Wishes = {};           // of these a person wants the titles, whatever the options say
     bool IsBusy = false;
 
     explicit TTagReader(TPlayer& player)
@@ -42,22 +45,24 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         const TErrand::TStep nobodyWaits(nullptr); // for a long list's titles
         const auto batch = std::make_shared<std::vector<TListedFile>>();
         const auto& types = Player.Options<TFileTypeOptions>();
+        const bool takesTitles = !Player.Options<TOpeningOptions>().CannotGetTitleInfo;
         for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front()) {
             const QString& name = Waiting.front();
-            batch->push_back({ name, Askers.take(name), types.IsMusicFileName(name) });
+            batch->push_back(
+                { name, Askers.take(name), types.IsMusicFileName(name), Wishes.remove(name) || takesTitles });
         }
         Player.PlayList->InBackground(
             [batch] {
-                for (auto& [name, album, isSong, tags] : *batch)
+                for (auto& [name, album, isSong, takesTitle, tags] : *batch)
                     tags = ReadMediaTags(name, isSong);
             },
             [this, self = shared_from_this(), batch] {
                 TPlayList& list = *Player.PlayList;
                 const TPlayList::TUpdate update(list);
-                for (const auto& [name, album, isSong, tags] : *batch) {
+                for (const auto& [name, album, isSong, takesTitle, tags] : *batch) {
                     if (tags) // a copy of that album has them, too
-                        list.TakeTags(name, FormatTagTitle(Player, name, *tags), tags->Duration.value_or(0),
-                            album == ShownAlbum());
+                        list.TakeTags(name, takesTitle ? FormatTagTitle(Player, name, *tags) : QString(),
+                            tags->Duration.value_or(0), album == ShownAlbum());
                 }
                 IsBusy = false;
                 ReadOn();
@@ -67,12 +72,14 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
 
 } // namespace
 
-std::function<void(const QString& fileName)> MakeTagReader(TPlayer& player)
+std::function<void(const QString& fileName, bool isWish)> MakeTagReader(TPlayer& player)
 {
-    return [reader = std::make_shared<TTagReader>(player)](const QString& fileName) {
+    return [reader = std::make_shared<TTagReader>(player)](const QString& fileName, bool isWish) {
         if (!reader->Askers.contains(fileName))
             reader->Waiting.push_back(fileName);
         reader->Askers[fileName] = reader->ShownAlbum();
+        if (isWish)
+            reader->Wishes += fileName;
         reader->ReadOn();
     };
 }

@@ -72,7 +72,7 @@ std::vector<int> TPlayList::AddEntries(std::vector<TPlayListEntry> added, int po
     if (settings.AutoGetPlayListTitle) {
         for (const int index : where) {
             if (At(index).LengthMs == 0 && !At(index).HasOwnTitle())
-                ReadEntryTag(index);
+                ReadEntryTag(index, false);
         }
     }
     SayChanged();
@@ -91,7 +91,7 @@ void TPlayList::AddFiles(const QStringList& names, bool addOnly)
         } else if (!IsSkinFile(name)) {
             const int index = shown->Insert(-1, { { name } }, false).front();
             if (settings.AutoGetPlayListTitle)
-                ReadEntryTag(index);
+                ReadEntryTag(index, false);
             SayChanged();
         }
     }
@@ -203,12 +203,12 @@ void TPlayList::SetEntryLength(int index, int lengthMs)
     SayChanged();
 }
 
-void TPlayList::ReadEntryTag(int index)
+void TPlayList::ReadEntryTag(int index, bool isWish)
 {
     if (!ReadTags || index < 0 || index >= Count())
         return;
     retitled.remove(GetEntryFileName(index));
-    ReadTags(GetEntryFileName(index));
+    ReadTags(GetEntryFileName(index), isWish);
 }
 
 void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles)

@@ -46,7 +46,7 @@ public:
     void LeadOn(int index, const TPlayListEntry& found); // to the only item behind it, such as a station's stream
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
-    void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
+    void ReadEntryTag(int index, bool isWish = true); // asks by `ReadTags`; the answer comes here:
     void TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles);
 
     void RemoveEntry(int index) { RemoveEntries({ index }); }
@@ -112,7 +112,7 @@ public:
     std::function<bool()> Restart;            // what is open, from its start; false: nothing is
     std::function<bool()> IsOpen;             // an item is open, or being opened
     std::function<QStringList()> JoinedParts; // the files that play as one with the open one
-    std::function<void(const QString& fileName)> ReadTags;
+    std::function<void(const QString& fileName, bool isWish)> ReadTags; // a person's, or it comes of itself
     // Runs `work` where it may block, then `then` here. Unless set, both run at once.
     std::function<void(std::function<void()> work, std::function<void()> then)> InBackground;
     std::function<bool()> IsInUse;    // somebody works in the list: what begins by itself leaves marks and place alone

@@ -326,6 +326,20 @@ TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
     }
 }
 
+TEST(Opening, FileNamesStayTitlesUnlessAPersonAsksForTags)
+{
+    const QString song = Media("named.mp3", "-f lavfi -i sine=d=1 -metadata title=Tagged");
+    Bench bench([](TSettingsKey area) {
+        area.WriteBool("CannotGetTitleInfo", true);
+        area.WriteBool("AutoGetPlayListTitle", true);
+    });
+    bench.List.AddEntry({ song });
+    EXPECT_TRUE(bench.Until([&] { return bench.List.At(0).LengthMs > 0; }, 10'000));
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "named.mp3");
+    bench.List.ReadEntryTag(0);
+    EXPECT_TRUE(bench.Until([&] { return bench.List.GetEntryTitle(0) == "Tagged"; }, 10'000));
+}
+
 TEST(Opening, TagsReplaceNoTitleInAnotherList)
 {
     const QString song = Media("tagged.mp3", "-f lavfi -i sine=d=1 -metadata title=Tagged");
