@@ -237,7 +237,8 @@ void TMainForm::RunInitOperation()
         ShowOpenDialog(player);
         break;
     case TWindowOptions::GoOnWithSound:
-        if (opening.FileTypes.IsMusicFileName(settings.OpenIdentity().ReadString("LastFileName")))
+        if (const TSettingsKey last = settings.OpenIdentity();
+            last.ReadBool("LastIsMusic") || opening.FileTypes.IsMusicFileName(last.ReadString("LastFileName")))
             PlayLastFile(player);
         break;
     case TWindowOptions::GoOn:

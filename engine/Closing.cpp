@@ -82,6 +82,7 @@ void TOpening::StorePosition()
     identity.DeleteValue("LastFileName"); // another window may have left its own film there
     identity.DeleteValue("LastPosition");
     identity.WriteString("LastFileName", last);
+    identity.WriteBool("LastIsMusic", player.Playback->IsSound());
     const TPlayList& list = *player.PlayList;
     const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
     identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.OwnName));

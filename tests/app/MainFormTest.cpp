@@ -515,6 +515,14 @@ TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
     EXPECT_EQ(dialog->Chosen(), QStringList(Film()));
 }
 
+TEST_F(MainForm, MusicGoesOnAtTheStartWhateverItIsCalled)
+{
+    Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::GoOnWithSound);
+    const QString song = Media("song.mp4", "-f lavfi -i sine=d=60"); // like a film
+    ASSERT_TRUE(Plays(*Started(Line({ song })), song));
+    EXPECT_TRUE(Until([&, window = Started()] { return window->Player().Now.FileName == song; }, 5000));
+}
+
 TEST_F(MainForm, SubtitlesThatWereUsedFindTheirFilmAgain)
 {
     const QString film = Film(), subtitle = Folder() + "/words.srt";
