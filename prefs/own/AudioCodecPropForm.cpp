@@ -43,6 +43,7 @@ TAudioCodecPropForm::TAudioCodecPropForm(TPlayer& player, TPageRows rows)
     familyChoice->setProperty("IsData", true);
     familyChoice->setCurrentIndex(FamilyNow(player));
     connect(familyChoice, &QComboBox::activated, this, [this] { Refresh(); });
+    AddRows(Rows::ownDecoder);
     auto* line = new QHBoxLayout;
     line->addWidget(familyChoice);
     AddField("Family", "형식", *line);

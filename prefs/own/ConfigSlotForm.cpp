@@ -12,6 +12,9 @@ namespace {
 
 constexpr TMessageArray cfgCaptionTabStr { "CfgCaptionTabStr", "기본 자막", "두 번째 자막", "세 번째 자막" };
 
+constexpr TPageRow ownLook[] = { Rows::Note("OwnLookNote",
+    "스타일 자막과 그림 자막은 제 모양으로 나옵니다. 스타일 자막은 \"스타일 자막\" 페이지에서 바꿀 수 있습니다.") };
+
 constexpr auto slotProperty = "Slot"; // of the window
 constexpr const char* likeFirstNames[] = { "", "CaptionSecDefault", "CaptionThrDefault", "" };
 
@@ -44,6 +47,7 @@ TConfigSlotForm::TConfigSlotForm(TPlayer& player, TPageRows rows)
     line->addWidget(slotChoice, 1);
     line->addWidget(likeFirst);
     AddField("Slot", "대상", *line);
+    AddRows(ownLook);
     AddRows(rows);
 }
 

@@ -21,6 +21,10 @@ inline constexpr TPageRow audioFamily[] = {
     Slider("CodecMPEGlfelev", "우퍼", 0, 200).In("%"),
 };
 
+inline constexpr TPageRow ownDecoder[] = {
+    Note("OwnDecoderNote", "내장 소리 디코더의 설정입니다. 음악 파일은 대개 소스가 직접 재생하므로 따르지 않습니다."),
+};
+
 inline constexpr TPageRow decodedSound[] = {
     Slider("AudioDolbyDecVal", "뒤 스피커의 지연", 0, 200).In("ms").If("CodecMPEGOutMode", 18, 19),
     Slider("AudioHeadphoneDim", "헤드폰의 공간", 1, 100).If("CodecMPEGOutMode", 20),

@@ -7,7 +7,7 @@ namespace Rows {
 inline constexpr TPageRow playList[] = {
     Check("CheckPlayListDuplicate", "같은 파일은 한 번만 추가"),
     Check("PlayListAddLast", "끌어 놓거나 붙여 넣은 파일을 항상 끝에 추가"),
-    Check("AutoGetPlayListTitle", "추가할 때 제목과 길이를 읽음"),
+    Check("AutoGetPlayListTitle", "추가할 때 노래의 제목과 길이를 읽음"),
     Check("EmptyPlayList", "시작할 때마다 목록을 비움"),
     Heading("LookHeading", "표시"),
     Check("DisplayPlayListIndex", "번호를 표시"),
