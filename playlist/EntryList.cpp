@@ -36,18 +36,17 @@ size_t CommonStart(const std::u16string& first, const std::u16string& second, si
     return size_t(std::mismatch(first.begin(), first.begin() + ptrdiff_t(end), second.begin()).first - first.begin());
 }
 
-QStringView SortText(const TPlayListEntry& entry, TTextList::TSortMode mode)
+// Songs of an album, "<240,481.52>/cd/a.flac", go by its file and then by their start; files of one name by their
+// folders.
+QString SortText(const TPlayListEntry& entry, TTextList::TSortMode mode)
 {
-    switch (mode) {
-    case TTextList::ByValue:
-    case TTextList::ByValueDown:
-        return entry.Title;
-    case TTextList::ByFileName:
-    case TTextList::ByFileNameDown:
-        return QStringView(entry.FileName).sliced(entry.FileName.lastIndexOf(u'/') + 1);
-    default:
-        return entry.FileName;
-    }
+    if (mode == TTextList::ByValue || mode == TTextList::ByValueDown)
+        return entry.ShownTitle();
+    const QString& name = entry.FileName;
+    const qsizetype range = name.startsWith(u'<') ? name.indexOf(u'>') + 1 : 0;
+    const QString place = name.sliced(range) + name.first(range);
+    const bool isByName = mode == TTextList::ByFileName || mode == TTextList::ByFileNameDown;
+    return isByName ? QString(name.sliced(name.lastIndexOf(u'/') + 1) + u'\n' + place) : place;
 }
 
 } // namespace

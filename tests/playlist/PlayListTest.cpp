@@ -187,6 +187,24 @@ TEST(PlayList, SortsAsPeopleCount)
         ASSERT_LE(CompareNatural(player.List.GetEntryFileName(i - 1), player.List.GetEntryFileName(i)), 0) << i;
 }
 
+TEST(PlayList, SortsAlbumsAndWhatHasNoTitle)
+{
+    const QStringList songs { "<0,60>/a/cd.flac", "<60,100.5>/a/cd.flac", "<100.5,0>/a/cd.flac", "<0,70>/b/cd.flac",
+        "<70,0>/b/cd.flac" };
+    const QStringList names { "/c/a.mp3", "/b/b.mp3", "/a/c.mp3" };
+    for (const auto& [mode, sorted] : { std::pair(TTextList::ByText, songs), std::pair(TTextList::ByFileName, songs),
+             std::pair(TTextList::ByValue, names) }) {
+        std::vector<TPlayListEntry> mixed; // as a list without titles is read
+        for (const QString& name : sorted)
+            mixed.insert(mixed.begin() + ptrdiff_t(mixed.size() / 2), { name });
+        TPlaying player;
+        player.List.SetEntries(mixed);
+        player.List.Sort(mode);
+        for (int row = 0; row < player.List.Count(); row++)
+            EXPECT_EQ(player.List.GetEntryFileName(row), sorted[row]) << "mode " << mode;
+    }
+}
+
 TEST(NextEntry, ModesDecideTheOrder)
 {
     using S = TPlayListSettings;
