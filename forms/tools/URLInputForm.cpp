@@ -1,6 +1,7 @@
 #include "forms/tools/URLInputForm.h"
 
 #include "core/texts/SharedTexts.h"
+#include "platform/text/FileName.h"
 #include "widgets/URLDragDrop.h"
 
 #include <QComboBox>
@@ -15,6 +16,8 @@ static QString WithScheme(const QString& typed)
 {
     static const QRegularExpression host(R"(^(?:www\.\S+|(?:localhost|[\w-]+(?:\.[\w-]+)+)(?::\d+(?:/\S*)?|/\S*))$)",
         QRegularExpression::CaseInsensitiveOption);
+    if (typed.startsWith(u"file:", Qt::CaseInsensitive)) // as browsers and file managers copy it
+        return NameFromElsewhere(typed, "/");
     return host.match(typed).hasMatch() && !QFileInfo::exists(typed) ? "http://" + typed : typed;
 }
 

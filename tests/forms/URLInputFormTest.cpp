@@ -24,6 +24,7 @@ TEST_F(URLInputForm, TakesAddressesAsPeopleTypeThem)
     for (const char* whole :
         { "https://radio.example/live", "film.mkv", "/films/a.b/c.mkv", "~/a.b/c.mkv", "C:\\a.b/c" })
         EXPECT_EQ(chosen(whole), whole);
+    EXPECT_EQ(chosen("file:///films/a%20b.mkv"), "/films/a b.mkv");
     EXPECT_EQ(
         chosen("http://eva:a#b/c?@radio.example:80/x#1@2.mp3"), "http://eva:a%23b%2Fc%3F@radio.example:80/x#1@2.mp3");
     EXPECT_EQ(chosen("rtsp://admin:12345#@10.0.0.4/1"), "rtsp://admin:12345%23@10.0.0.4/1");
