@@ -2,6 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "core/Browser.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/Bookmarks.h"
 #include "engine/EngineHost.h"
@@ -68,12 +69,14 @@ TURLInputForm& AskForName(TPlayer& player, const QString& caption, const QString
 // Of the files of one folder many may be missing, and it is read only once for them.
 class TMissingFiles {
 public:
-    // Addresses, devices and the tracks of a disc can't be missed.
+    // Addresses and devices can't be missed.
     bool Has(const QString& name)
     {
-        const QString file = FileOfEntry(name);
-        if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
-            || IsDiscTrack(file))
+        const auto packed = ParseArchiveEntry(name);
+        const auto track = FindDiscTrack(name);
+        const QString file = packed ? packed->Archive : track ? track->Drive : FileOfEntry(name);
+        if (file.isEmpty() || file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\")
+            || file.startsWith(u"/dev/"))
             return false;
         return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && !IsThereIgnoringCase(file)
             && !IsOfAbsentDisk(file);

@@ -98,10 +98,13 @@ TEST_F(EntryFiles, OfADiskThatIsAwayAreNotMissing)
     const QString kde = "/run/user/1/kio-fuse-abcdef/smb/none/music/e.mp3"; // of an earlier session
     ASSERT_TRUE(WriteFile(there, "x"));
     TPlayList& list = *bench.Player.PlayList;
-    list.AddEntries({ { there }, { away }, { share }, { kde }, { QDir::homePath() + "/gone/d.mp3" } });
+    const QString disc = "/Track01.cda"; // as a list from Windows says "E:\\Track01.cda"
+    list.AddEntries({ { there }, { away }, { share }, { kde }, { disc }, { QDir::homePath() + "/gone/d.mp3" },
+        { "zip://" + QDir::homePath() + "/gone.zip,1" }, { QDir::homePath() + "/gone.cue/Track02.cda" } });
     RemoveMissingEntries(bench.Player);
-    ASSERT_TRUE(Until([&] { return list.Count() == 4; }));
+    ASSERT_TRUE(Until([&] { return list.Count() == 5; }));
     EXPECT_EQ(list.IndexOfFile(away), 1);
     EXPECT_EQ(list.IndexOfFile(share), 2);
     EXPECT_EQ(list.IndexOfFile(kde), 3);
+    EXPECT_EQ(list.IndexOfFile(disc), 4);
 }
