@@ -452,6 +452,7 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
     player.Playback->PlayRange(request.RangeStart, request.RangeEnd, request.Start);
     if (request.Then)
         request.Then(true);
+    NoteInList();
     return true;
 }
 

@@ -106,6 +106,8 @@ TEST(Playing, ASongOfACueSheetGoesOnInItsList)
         EXPECT_EQ(bench.List.Count(), songs.size());
         EXPECT_EQ(bench.List.LastPlayedFile(), songs[1]);
         EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, double(place) / second, 1);
+        bench.Opening->PlayEntry(songs[2]);
+        EXPECT_EQ(bench.List.GetLengthOfFile(songs[2]), 20000);
     }
 }
 
