@@ -85,7 +85,7 @@ void TOpening::StorePosition()
     identity.WriteBool("LastIsMusic", player.Playback->IsSound());
     const TPlayList& list = *player.PlayList;
     const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
-    identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.OwnName));
+    identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.FoundBehind()));
     identity.WriteInteger("LastPosition", position + int((player.Playback->RangeStart() - part.Start) / StoredUnit));
     if (!hasPlace || !IsResumed() || player.Playback->HasRange())
         return;

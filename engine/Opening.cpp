@@ -511,8 +511,7 @@ void TOpening::PlayListed(TOpenJob& done)
             list.LeadOn(place, done.Listed.front());
             list.SelectRow(place);
         } else {
-            list.RemoveEntryOfFile(done.EntryName);
-            const auto places = list.AddEntries(std::move(done.Listed), place);
+            const auto places = list.Unfold(done.EntryName, std::move(done.Listed));
             list.SelectRow(places[focused < 0 ? first : size_t(focused)]);
         }
     }

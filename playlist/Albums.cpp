@@ -500,7 +500,7 @@ std::vector<TPlayListEntry> TAlbums::EntriesToSave()
     for (int row = 0, next = list.RowToPlay(); TPlayListEntry & entry : entries)
         entry.WasFocused = row++ == next;
     if (!album.IsDefault())
-        return entries;
+        return TEntryList::WithStations(entries);
     passwords.clear();
     for (TPlayListEntry& entry : entries) {
         entry.Listed = {}; // passwords may be there, too

@@ -55,6 +55,8 @@ QString TPlayListEntry::ShownTitle() const { return Title.isEmpty() ? DisplayNam
 
 bool TPlayListEntry::HasOwnTitle() const { return ShownTitle() != DisplayNameOfPath(FileName); }
 
+const QString& TPlayListEntry::FoundBehind() const { return Station ? Station->Listed.StoredName() : OwnName; }
+
 int RowThatWasFocused(const std::vector<TPlayListEntry>& entries)
 {
     const auto found = std::ranges::find(entries, true, &TPlayListEntry::WasFocused);
@@ -163,6 +165,7 @@ void TEntryList::SetFileName(int index, const QString& fileName)
     revision.Edits += Set(index, &TPlayListEntry::FileName, fileName);
     row->Entry.Listed.IsRenamed = true;
     row->Entry.OwnName.clear();
+    row->Entry.Station.reset();
     byName.insert(KeyOf(fileName), row);
 }
 
@@ -194,6 +197,7 @@ void TEntryList::SetTitle(int index, const QString& title)
     if (!Has(index))
         return;
     const bool wasLearned = !std::exchange(rows[size_t(index)]->Entry.Listed.IsRetitled, true); // perhaps
+    rows[size_t(index)]->Entry.Station.reset();
     revision.Edits += Set(index, &TPlayListEntry::Title, Shortened(title)) || wasLearned;
 }
 
@@ -213,6 +217,15 @@ void TEntryList::SetHadTurn(int index)
 {
     if (Has(index))
         rows[size_t(index)]->Entry.HadTurn = true;
+}
+
+void TEntryList::KeepSongsOf(const std::shared_ptr<const TStation> station) // a copy: it is one of theirs
+{
+    for (const auto& row : rows) {
+        if (row->Entry.Station == station)
+            row->Entry.Station.reset();
+    }
+    revision.Edits++;
 }
 
 void TEntryList::SetLength(int index, int ms) { revision.Learned += Set(index, &TPlayListEntry::LengthMs, ms); }
@@ -332,6 +345,25 @@ std::vector<TPlayListEntry> TEntryList::Copy(bool onlySelected) const
         copy.back().WasFocused = row.get() == focused;
     }
     return copy;
+}
+
+// Who has changed something about the servers wants them as they are now.
+std::vector<TPlayListEntry> TEntryList::WithStations(const std::vector<TPlayListEntry>& entries)
+{
+    std::vector<TPlayListEntry> listed;
+    listed.reserve(entries.size());
+    for (auto first = entries.begin(), last = first; first != entries.end(); first = last) {
+        const auto station = first->Station;
+        last = std::find_if(first, entries.end(), [&](const TPlayListEntry& each) { return each.Station != station; });
+        if (!station || size_t(last - first) != station->Servers) {
+            listed.insert(listed.end(), first, last);
+            continue;
+        }
+        listed.push_back(station->Listed);
+        listed.back().Played = std::any_of(first, last, [](const TPlayListEntry& each) { return each.Played; });
+        listed.back().WasFocused = std::any_of(first, last, [](const TPlayListEntry& each) { return each.WasFocused; });
+    }
+    return listed;
 }
 
 std::vector<int> TEntryList::TakeOver(const TEntryList& before)

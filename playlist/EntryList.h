@@ -32,10 +32,18 @@ struct TPlayListEntry {
     bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
     TListedAs Listed = {};
     QString OwnName = {}; // by which lists go on naming it, where FileName was only found behind that
+    std::shared_ptr<const struct TStation> Station = {}; // whose server it is
 
     const QString& StoredName() const { return OwnName.isEmpty() ? FileName : OwnName; }
+    const QString& FoundBehind() const;
     QString ShownTitle() const;
     bool HasOwnTitle() const; // from a list, a person or tags; not only its file's name
+};
+
+// An address behind which there are several. Lists go on naming it.
+struct TStation {
+    TPlayListEntry Listed;
+    size_t Servers = 0;
 };
 
 int RowThatWasFocused(const std::vector<TPlayListEntry>& entries); // -1: none
@@ -61,6 +69,7 @@ public:
     void LearnTitle(int index, const QString& title);    // from what plays
     void SetPlayed(int index, bool played);              // and whether it had its turn
     void SetHadTurn(int index);
+    void KeepSongsOf(std::shared_ptr<const TStation> station); // it was none, but a list of songs
     void SetLength(int index, int ms);
 
     void Remove(const std::vector<int>& indexes);
@@ -76,6 +85,7 @@ public:
     bool MoveSelection(int delta); // false: one of them would leave the list, and none has moved
 
     std::vector<TPlayListEntry> Copy(bool onlySelected = false) const;
+    static std::vector<TPlayListEntry> WithStations(const std::vector<TPlayListEntry>& entries); // not servers
     // Of the same entries: what playing has told, and the selection. Says which rows of `before` are gone.
     std::vector<int> TakeOver(const TEntryList& before);
 
@@ -86,6 +96,7 @@ public:
         bool operator==(const TRevision&) const = default;
     };
     TRevision Revision() const { return revision; }
+    void WasOnlyLearned(TRevision before) { revision = { before.Edits, revision.Learned + 1 }; } // all that came since
 
 private:
     struct TRow {

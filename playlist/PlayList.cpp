@@ -181,6 +181,25 @@ void TPlayList::LeadOn(int index, const TPlayListEntry& found)
     SayChanged();
 }
 
+std::vector<int> TPlayList::Unfold(const QString& fileName, std::vector<TPlayListEntry> found)
+{
+    const TUpdate update(*this);
+    const TEntryList::TRevision before = shown->Revision();
+    const int place = IndexOfFile(fileName);
+    const bool isStation = IsWebAddress(fileName);
+    auto station = At(place).Station;
+    if (!station)
+        station = std::make_shared<TStation>(
+            TStation { place < 0 ? TPlayListEntry { fileName } : At(place), found.size() });
+    for (TPlayListEntry& entry : found)
+        entry.Station = isStation ? station : nullptr;
+    RemoveEntry(place);
+    const std::vector<int> places = AddEntries(std::move(found), place);
+    if (isStation)
+        shown->WasOnlyLearned(before);
+    return places;
+}
+
 // A list that is loaded names what it was found behind.
 void TPlayList::LeadOnWhatPlays(TEntryList& list) const
 {
@@ -200,6 +219,10 @@ void TPlayList::RetitleEntry(int index, const QString& title)
 void TPlayList::SetEntryLength(int index, int lengthMs)
 {
     shown->SetLength(index, lengthMs);
+    if (lengthMs > 0 && At(index).Station) { // a list of songs on the web: a person comes back to this one
+        shown->KeepSongsOf(At(index).Station);
+        foundLast = {};
+    }
     SayChanged();
 }
 
@@ -349,8 +372,10 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
             randomHistory.removeFirst();
     }
     lastPlayedFile = fileName;
-    if (const TPlayListEntry& entry = At(IndexOfFile(fileName)); !entry.OwnName.isEmpty())
+    if (const TPlayListEntry& entry = At(IndexOfFile(fileName)); !entry.FoundBehind().isEmpty()) {
         foundLast = entry;
+        foundLast.OwnName = entry.FoundBehind();
+    }
     playsOn.clear();
     isRowChosen = false;
     if (!CameFromQueue())

@@ -44,6 +44,9 @@ public:
     void SetEntryFileName(int index, const QString& fileName);   // negative: the focused entry
     void FileWasRenamed(const QString& from, const QString& to); // on the disk
     void LeadOn(int index, const TPlayListEntry& found); // to the only item behind it, such as a station's stream
+    // All that an entry stands for takes its place, since it plays. Lists of others go on naming a station, not its
+    // servers.
+    std::vector<int> Unfold(const QString& fileName, std::vector<TPlayListEntry> found);
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index, bool isWish = true); // asks by `ReadTags`; the answer comes here:

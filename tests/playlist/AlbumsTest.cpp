@@ -317,6 +317,34 @@ TEST_F(Albums, PlayingReplacesNoListOfSomebodyElse)
     }
 }
 
+TEST_F(Albums, AStationWithSeveralServersStaysInAListOfSomebodyElse)
+{
+    const QByteArray theirs = "#EXTM3U\n#EXTINF:-1 group-title=\"Mine\",Jazz\nhttp://o/jazz.pls\n#EXTINF:9,Two\n/two\n";
+    WriteFile(folder + "a.m3u", theirs + "/three\n");
+    Make("A", folder + "a.m3u", {});
+    list->IsOpen = [] { return true; };
+    list->Unfold("http://o/jazz.pls", { { "http://o/1" }, { "http://o/2" } });
+    EXPECT_EQ(Files(), "http://o/1 http://o/2 /two /three");
+    list->RememberPlayedFile("http://o/1");
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(ReadFile(folder + "a.m3u"), theirs + "/three\n");
+    list->RemoveEntryOfFile("/three");
+    albums->ReloadAlbum();
+    Rest();
+    EXPECT_STREQ(ReadFile(folder + "a.m3u")->replace("\r", "").constData(), theirs.constData());
+    EXPECT_EQ(list->GetCurrentIndex(), 0);
+    list->PlayNext(true);
+    EXPECT_EQ(played, "/two");
+
+    list->Unfold("http://o/1", { { "http://o/a.mp3" }, { "http://o/b.mp3" } });
+    list->RememberPlayedFile("http://o/b.mp3");
+    list->SetEntryLength(1, 9000);
+    albums->ReloadAlbum();
+    Rest();
+    EXPECT_EQ(Files(), "http://o/a.mp3 http://o/b.mp3 /two") << "the place in a list of songs is lost";
+}
+
 TEST_F(Albums, WhatPlaysWhileAnotherWindowChangesTheListIsMarkedThere)
 {
     QString file = folder + "a.vpl";
