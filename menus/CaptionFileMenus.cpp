@@ -109,7 +109,8 @@ TMenuNode CaptionSaveMenu(TPlayer& player)
         }).EnabledIf([&player, needs] {
             std::lock_guard hold(SubtitleLock());
             const bool hasWords = player.Subtitles->GetSubtitleTrack()->Kind != TSubtitleTrack::Pictures;
-            return player.Subtitles->HasSubtitles() && (hasWords || !(needs & Words))
+            const bool canCopy = !(needs & Words) && !TrackFile(player).isEmpty();
+            return player.Subtitles->HasSubtitles() && (hasWords || canCopy)
                 && (!FileOfFilm(player).isEmpty() || !(needs & Film));
         });
     };

@@ -101,7 +101,7 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> save
 void TTrackSaving::DoAs(const QString& row) const
 {
     const bool hasWords = content->Kind != TSubtitleTrack::Pictures && !content->Classes.empty();
-    if (row == u"N457")
+    if (row == u"N457" && (hasWords || !file.isEmpty())) // of pictures only a file can be copied
         CopyUnderFilmsName();
     else if (hasWords && row == u"N124")
         IntoItsFile();

@@ -766,3 +766,16 @@ TEST_F(MainForm, NoSongTakesItsAlbumToTheTrash)
     for (const char* row : { "N297", "N399" })
         EXPECT_FALSE(player.Menus->FindFixed(row)->IsEnabled()) << row;
 }
+
+TEST_F(MainForm, PicturesOfAFilmAreNotSavedAsText)
+{
+    const auto window = Started();
+    const TPlayer& player = window->Player();
+    player.Opening->PlayEntry(Film());
+    ASSERT_TRUE(Plays(*window, Film()));
+    const auto canCopy = [&] { return player.Menus->FindFixed("N457")->IsEnabled(); };
+    player.Subtitles->Change([](TSubtitleSet& set) { set.Current().InitPictureTrack("eng"); });
+    EXPECT_FALSE(canCopy());
+    player.Subtitles->Change([](TSubtitleSet& set) { set.Current().FileName = "/film.idx"; });
+    EXPECT_TRUE(canCopy());
+}
