@@ -21,7 +21,6 @@
 #include <QTextBlock>
 #include <QTextLayout>
 
-constexpr TMessage styledNote { "CapExpStyledNote", "모양이 정해진 자막은 여기서 편집할 수 없습니다." };
 constexpr TMessage pictureNote { "CapExpPictureNote", "그림 자막에는 편집할 글자가 없습니다." };
 
 TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)

@@ -1,6 +1,7 @@
 // The explorer's panel in which one line is written, timed, added and deleted. Every change is made at once.
 #pragma once
 
+#include "core/texts/MessageTable.h"
 #include "subtitles/LineHistory.h"
 
 #include <QWidget>
@@ -10,6 +11,8 @@ class QLabel;
 class QPlainTextEdit;
 class QSpinBox;
 struct TPlayer;
+
+inline constexpr TMessage styledNote { "CapExpStyledNote", "모양이 정해진 자막은 여기서 편집할 수 없습니다." };
 
 class TCaptionEditor : public QWidget {
 public:

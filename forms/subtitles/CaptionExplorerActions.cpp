@@ -65,8 +65,10 @@ void TCaptionExplorerForm::ShiftSelectedLines(int ms)
     TLinePlaces places;
     for (const int row : list->SelectedRows())
         places.push_back(list->PlaceOfRow(row));
-    if (places.empty() || track->Script)
+    if (places.empty())
         return;
+    if (track->Script)
+        return player.Host->ShowMessage(styledNote);
     player.Subtitles->Change([&](TSubtitleSet&) { places = editor->History.Shift(track, places, ms); });
     list->Select(places);
     player.Host->ShowMessage(Texts::CaptionSyncMsg.With(ms / 1000.0));

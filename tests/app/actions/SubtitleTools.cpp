@@ -26,6 +26,15 @@ void Subtitled(TTrial& t)
     });
 }
 
+void Styled(TTrial& t)
+{
+    t.Player.Subtitles->Change([](TSubtitleSet& set) {
+        TSubtitleTrack& track = set.Current();
+        track.LoadByExternalDllFromMemory("[Script Info]\nScriptType: v4.00+\n", "eng");
+        track.Classes[0].Lines = { { .Text = "one", .Start = 1000 }, { .Text = "two", .Start = 2000 } };
+    });
+}
+
 // The first shows below and the second above, and that one the explorer is to list.
 void TwoFiles(TTrial& t)
 {
@@ -210,6 +219,7 @@ static const TActions actions("SubtitleTools", [] {
         const TSubtitleTrack& track = *t.Player.Subtitles->GetSubtitleTrack();
         return !t.Player.Now.IsOpening && track.GetClassCount() > 0 && track.Classes[0].Lines.front().Text == u"read";
     };
+    const auto saysWhy = [](TTrial& t) { return t.Player.Messages->Text().startsWith(u"모양이 정해진"); };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto getsEarlierLine = [](TTrial& t) { // from a stream, which tells nobody
         const std::lock_guard hold(SubtitleLock());
@@ -264,6 +274,7 @@ static const TActions actions("SubtitleTools", [] {
             Subtitled },
         { "N22", Film, With({ two, three }, After("N051"), Lines(0, "one@10000+2000 two@21800+1700 three@39500+0")),
             Subtitled },
+        { "N22", Film, With({ one, two }, After("N051"), saysWhy), Styled },
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
         { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
