@@ -304,6 +304,7 @@ bool LoadSubtitleInto(TSubtitleTrack& document, TSettingsStore& settings, const 
         return true;
     }
     if (!how.Clear && document.Script) { // what joins a script makes plain lines of it
+        document.ReadScriptAsText();
         document.Script.reset();
         document.Kind = TSubtitleTrack::TextLines;
     }

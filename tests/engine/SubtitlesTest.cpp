@@ -403,3 +403,21 @@ TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
     EXPECT_EQ(track.GetCaptionsAt(12500 * millisecond).Text, "first");
     EXPECT_TRUE(track.Source.isEmpty());
 }
+
+TEST(Subtitles, AFileThatJoinsAStyledOneHidesNoneOfItsLines)
+{
+    const QString film = DarkFilm("joins/film.mkv");
+    Text("joins/film.ass",
+        "[Script Info]\nScriptType: v4.00+\n[V4+ Styles]\nFormat: Name, Fontname\nStyle: Default,Sans\n[Events]\n"
+        "Format: Layer, Start, End, Style, Name, MarginL, MarginR, MarginV, Effect, Text\n"
+        "Dialogue: 0,0:00:01.00,0:00:02.00,Default,,0,0,0,,styled\n");
+    Bench bench([](TSettingsKey area) { area.WriteBool("CaptionUseExternalExt", true); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Subtitles->GetSubtitleTrack()->Script);
+    bench.Subtitles->LoadSubtitleFile(Text("joins/other.srt", subRip), TCurrentSubtitles::OverlayClasses);
+    EXPECT_TRUE(bench.Until([&] {
+        const QString shown = bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(1500 * millisecond).Text;
+        return shown.contains("first") && shown.contains("styled");
+    }));
+}
