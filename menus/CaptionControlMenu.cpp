@@ -1,6 +1,7 @@
 // How subtitles look, where they stand and when they come.
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
+#include "commands/ScreenMessages.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
@@ -23,13 +24,35 @@ constexpr TMessageArray captionAlignMsg { "CaptionAlignMsg", "자막을 왼쪽(�
     "자막을 오른쪽(아래)에 맞춥니다." };
 constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대로 출력합니다.", "자막의 좌우를 바꿉니다.",
     "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
-constexpr TMessage captionKeepsSizeMsg { "CaptionKeepsSizeMsg",
-    "지금 자막은 제 크기로 나옵니다.\n바꾸기: 환경 설정 > 자막 > 스타일 자막" };
-constexpr TMessage captionPicturesKeepSizeMsg { "CaptionPicturesKeepSizeMsg",
-    "그림으로 된 지금 자막은 제 크기로 나옵니다." };
+constexpr TMessage captionKeepsLookMsg { "CaptionKeepsLookMsg",
+    "지금 자막은 제 모양으로 나옵니다.\n바꾸기: 환경 설정 > 자막 > 스타일 자막" };
+constexpr TMessage captionPicturesKeepLookMsg { "CaptionPicturesKeepLookMsg",
+    "그림으로 된 지금 자막은 제 모양으로 나옵니다." };
+constexpr TMessage captionPicturesKeepPlaceMsg { "CaptionPicturesKeepPlaceMsg",
+    "그림으로 된 지금 자막은 제자리에 나옵니다.\n바꾸기: 환경 설정 > 자막 > 위치" };
 constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만큼 상하 여백을 설정합니다." };
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
 constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%%만큼 여백을 넣습니다." };
+
+// Neither styled subtitles nor pictures follow these rows, unless an option says so.
+TMenuNode OfOwnLook(
+    TPlayer& player, TMenuNode menu, const TMessage& ofPictures, const TOption<bool>* picturesFollow = nullptr)
+{
+    for (TMenuNode& row : menu.Items) {
+        if (!row.Click || row.Name == u"N96" || row.Name == u"Fade1") // all subtitles can be faint
+            continue;
+        row.Click = [&player, &ofPictures, picturesFollow, click = row.Click] {
+            click();
+            const TSubtitleTrack* const shown = player.Subtitles->GetSubtitleTrack();
+            const bool isPicture = shown && shown->Kind == TSubtitleTrack::Pictures;
+            const bool isStyled = shown && shown->Script && !player.Options<TCaptionOptions>().ExternalForceStyle;
+            if (isStyled || (isPicture && !(picturesFollow && *picturesFollow)))
+                player.Host->ShowMessage(
+                    player.Messages->Text() + '\n' + (isPicture ? ofPictures : captionKeepsLookMsg).Text());
+        };
+    }
+    return menu;
+}
 
 // A number goes up or down, as far as it may.
 TMenuNode Step(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<int>& option,
@@ -127,18 +150,12 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
     constexpr TMessage standard { "CaptionLineMsg", "자막을 기본 크기로 합니다 (한 줄에 %d자)." };
     const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next,
                           const TMessage& says) {
-        return Item(name, caption, keys, [&player, &all, &option = first.LineNum, next, says] {
+        return Item(name, caption, keys, [&player, &option = first.LineNum, next, says] {
             option.Set(next(option));
-            const TSubtitleTrack* const shown = player.Subtitles->GetSubtitleTrack();
-            QString message = says.With(int(option));
-            if (shown && shown->Kind == TSubtitleTrack::Pictures)
-                message += '\n' + captionPicturesKeepSizeMsg.Text();
-            else if (shown && shown->Script && !all.ExternalForceStyle)
-                message += '\n' + captionKeepsSizeMsg.Text();
-            player.Host->ShowMessage(message);
+            player.Host->ShowMessage(says.With(int(option)));
         });
     };
-    return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
+    const TMenuNode menu = Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
             size(
                 "N101", "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }, larger),
@@ -179,6 +196,7 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
                 TMessageArray(
                     "CaptionHTMLMsg", "자막 파일의 색과 모양을 무시합니다.", "자막 파일의 색과 모양을 사용합니다.")),
         });
+    return OfOwnLook(player, menu, captionPicturesKeepLookMsg);
 }
 
 TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
@@ -199,7 +217,7 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
         first.Align.Set((first.Align + 1) % 3);
         player.Host->ShowMessage(captionAlignMsg[first.Align]);
     };
-    return Menu("CaptionAlignMenu", "자막 위치",
+    const TMenuNode menu = Menu("CaptionAlignMenu", "자막 위치",
         {
             Step(player, "N103", "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), captionTBSpaceMsg),
             Step(player, "N104", "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), captionTBSpaceMsg),
@@ -225,6 +243,7 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
                 TMessageArray("CaptionIdxSubPosMsg", "그림 자막을 원래 위치에 표시합니다.",
                     "그림 자막도 정한 위치에 표시합니다.")),
         });
+    return OfOwnLook(player, menu, captionPicturesKeepPlaceMsg, &first.IdxSubPos);
 }
 
 TMenuNode CaptionRotateMenu(TPlayer& player, TCaptionSlotOptions& first)

@@ -41,6 +41,16 @@ TPreparation Subtitled(const QString& names = {})
     };
 }
 
+void Styled(TTrial& t)
+{
+    t.Player.Options<TCaptionOptions>().UseExternalExt.Use(true);
+    Load(t,
+        Written("styled.ass",
+            "[Script Info]\nScriptType: v4.00+\n[V4+ Styles]\nFormat: Name, Fontname\nStyle: Default,Sans\n[Events]\n"
+            "Format: Layer, Start, End, Style, Text\nDialogue: 0,0:00:00.00,0:01:00.00,Default,styled\n"),
+        TCurrentSubtitles::ReplaceMain);
+}
+
 void AfterALine(TTrial& t)
 {
     Subtitled()(t);
@@ -194,6 +204,9 @@ static const TActions actions("CaptionControlMenu", [] {
 
         { "N93 N94 N96 Fade1 N416 N97 N98 N99 N95 N216", Film, PictureChanges(), Subtitled() },
         { "N91", Film, PictureChanges(), plainly },
+        { "N101 N93 N104 N86", Film, Says("제 모양으로"), Styled },
+        { "N101 N93", Film, Says("제 모양으로"), Pictures },
+        { "N104 N86", Film, Says("제자리에"), Pictures },
         { "N101 N102", Film, PictureChanges(), largely },
         { "N92", Film, Both(PictureChanges(), Becomes(isAsAtStart)), startsLarge },
         { "N103 N104 N417 N82 N83 N86 N87 N299 N367 N368", Film, PictureChanges(), Subtitled() },
