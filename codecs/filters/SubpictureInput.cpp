@@ -121,7 +121,7 @@ void TSubpictureInput::ReadCommands(TSubpicture& subpicture)
             const uint8_t command = uint8_t(unit[at++]);
             static constexpr int lengths[] = { 0, 0, 0, 2, 2, 6, 4 };
             if (command >= std::size(lengths) || at + lengths[command] > unit.size())
-                return;
+                break; // the colours change while the line is sung; the next sequence may end it
             const auto byte = [&](int offset) { return int(uint8_t(unit[at + offset])); };
             switch (command) {
             case ForcedStart:
