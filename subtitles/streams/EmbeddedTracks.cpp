@@ -96,6 +96,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
             unreadable.push_back(info);
         return;
     }
+    std::erase_if(unreadable, [&](const TSubtitleStreamInfoMsg& known) { return known.Owner == info.Owner; });
     if (!stream)
         stream = &streams.emplace_back(info, NewSubtitleDocument(settings));
     stream->Info = info;

@@ -124,6 +124,11 @@ Result TSubtitleStreamSink::Receive(SampleRef sample)
 {
     if (!receiver)
         return S_OK;
+    const QByteArrayView bytes(sample->Data().data(), qsizetype(sample->Length()));
+    if (info.Kind == TSubtitleKind::Unreadable && (bytes.startsWith("GAB1") || bytes.startsWith("GAB2"))) {
+        info.Kind = TSubtitleKind::Text; // of the files that an AVI film carries, libavformat knows only some
+        receiver->Receive(info);
+    }
     PostStreamInfo();
     if (info.Kind == TSubtitleKind::Unreadable)
         return S_FALSE;
@@ -133,7 +138,6 @@ Result TSubtitleStreamSink::Receive(SampleRef sample)
     }
     const auto inMedia = [&](Time time) { return Ms(double(Input().SegmentStart()) + double(time) * Input().Rate()); };
     const int start = inMedia(sample->start.value_or(0)), stop = sample->stop ? inMedia(*sample->stop) : -1;
-    const QByteArrayView bytes(sample->Data().data(), qsizetype(sample->Length()));
     constexpr qsizetype gabHead = 5;
 
     if (info.Kind == TSubtitleKind::VobSub)

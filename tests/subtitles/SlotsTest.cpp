@@ -1,5 +1,6 @@
 #include "subtitles/CaptionSlots.h"
 
+#include "platform/filters/CodecTypes.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/streams/EmbeddedTracks.h"
@@ -221,6 +222,18 @@ TEST_F(Slots, TheSinkTrustsNoSize)
     send("47414231 00 0100 0a00 80969800 002d3101 4869");    // again, as after a seek
     ASSERT_EQ(track->Classes.at(0).Lines.size(), 1u);
     EXPECT_EQ(track->GetCaptionsAt(1500 * millisecond).Text, "Hi");
+}
+
+TEST_F(Slots, AFilmMayCarryAFileOfAnyFormat)
+{
+    const auto tracks = std::make_shared<TEmbeddedTracks>(Settings);
+    TSink sink({ &Settings, tracks });
+    ASSERT_EQ(sink.SetInputType(TypeWith<SubtitleInfo>(MEDIATYPE_Subtitle, SubtypeOfCodec(AV_CODEC_ID_NONE))), S_OK);
+    tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TSubtitleStreamSink*>(&sink), TSubtitleKind::Unreadable });
+    const QByteArray file = "<SAMI><SYNC Start=1000>Hi";
+    sink.Take(QByteArray::fromHex("4741423200 0400") + char(file.size()) + QByteArray(3, 0) + file);
+    EXPECT_EQ(tracks->Unreadable(), QStringList());
+    EXPECT_EQ(tracks->TakeNew().at(0)->GetCaptionsAt(1500 * millisecond).Text, "Hi");
 }
 
 TEST_F(Slots, AStreamsLinesTellItsCodePageTogether)
