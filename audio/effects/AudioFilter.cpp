@@ -185,8 +185,7 @@ void TAudioFilter::TStages::Process(TSoundBlock& block, const TEffectWishes& wis
         if (isOn)
             TPhaseInvert::Process(sound);
     });
-    Apply(options.AudioAmpVoice && IsShortOrFloat(Format), voice, block,
-        [](TVoiceBand& effect, TSoundBlock& sound) { effect.Process(sound); });
+    Apply(options.AudioAmpVoice, voice, block, [](TVoiceBand& effect, TSoundBlock& sound) { effect.Process(sound); });
     Compress(block);
     ProcessIn16Bits(block, wishes);
     block.ConvertTo(Format.Depth);

@@ -167,7 +167,7 @@ TEST(AudioTransform, EachEffectDoesWhatItsNameSays)
     };
     const auto signal = [](double t, int channel) { return Tone(1000)(t, 0) + Tone(channel ? 15000 : 100)(t, 0); };
     for (const auto& [name, set, levels] : cases) {
-        for (const TBitRate depth : { br16BitInteger, br32BitFloat }) {
+        for (const TBitRate depth : { br16BitInteger, br24BitInteger, br32BitFloat }) {
             TBench bench({ 48000, 2, depth });
             set(bench);
             bench.Play(signal, 0.7);
