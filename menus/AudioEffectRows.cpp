@@ -3,6 +3,7 @@
 #include "audio/AudioOptions.h"
 #include "audio/EqualizerPresets.h"
 #include "commands/Dispatcher.h"
+#include "commands/ScreenMessages.h"
 #include "core/EqualizerBands.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
@@ -22,6 +23,9 @@ constexpr TMessageArray audioEqulizerModeMsg { "AudioEqulizerModeMsg", "이퀄�
     "이퀄라이저를 시간 영역에서 처리합니다.", "이퀄라이저를 파라메트릭 필터로 처리합니다." };
 constexpr TMessage equlizerSelectMsg { "EqulizerSelectMsg", "%s로 설정합니다." };
 constexpr TMessage audio3DMsg { "Audio3DMsg", "3D 음향을 %d로 합니다." };
+
+constexpr TMessage onlyInStereoMsg { "OnlyInStereoMsg",
+    "스테레오 소리에만 적용됩니다.\n바꾸기: 환경 설정 > 소리 > 스피커" };
 
 constexpr int normalAmp = 1000, normalWidth = 5000;
 
@@ -66,6 +70,20 @@ TMenuNode WithAmounts(TMenuNode toggle, std::vector<TAmount> amounts)
         flip();
     };
     return toggle;
+}
+
+// Sound for more speakers passes such an effect by. So does mono, where it would make two different sides of it.
+enum TPassedBy { MoreSpeakers, MonoToo };
+TMenuNode OnlyInStereo(TPlayer& player, TMenuNode row, TPassedBy by = MoreSpeakers)
+{
+    row.Click = [&player, by, click = row.Click, isOn = row.Checked] {
+        click();
+        const int channels = player.Now.Sound.Channels;
+        const bool isAsInFile = player.Options<TAudioOptions>().AFOutputMode == 0; // else a person has chosen
+        if (isOn() && isAsInFile && (channels > 2 || (channels == 1 && by == MonoToo)))
+            player.Host->ShowMessage(player.Messages->Text() + '\n' + onlyInStereoMsg.Text());
+    };
+    return row;
 }
 
 // ---- the equaliser --------------------------------------------------------------------------------
@@ -154,19 +172,24 @@ TMenuNode UselessAFilterMenu(TPlayer& player)
             WithAmounts(Toggle(player, "N309", "대역 통과 필터", {}, options.AudioUseBandPass,
                             TMessageArray("AudioUseBandPassMsg", "BandPassFilter Off", "BandPassFilter On")),
                 { { options.AudioLowPassCutoff, 10000, 3000 }, { options.AudioHighPassCutoff, 1, 250 } }),
-            Toggle(player, "N149", "목소리 없애기", {}, options.AudioRemoveVoice,
-                TMessageArray("AudioRemoveVoiceMsg", "목소리를 없애지 않습니다.", "목소리를 없앱니다.")),
-            Toggle(player, "N279", "목소리 강조", {}, options.AudioAmpVoice,
-                TMessageArray("AudioAmpVoiceMsg", "목소리를 강조하지 않습니다.", "목소리를 강조합니다.")),
+            OnlyInStereo(player,
+                Toggle(player, "N149", "목소리 없애기", {}, options.AudioRemoveVoice,
+                    TMessageArray("AudioRemoveVoiceMsg", "목소리를 없애지 않습니다.", "목소리를 없앱니다."))),
+            OnlyInStereo(player,
+                Toggle(player, "N279", "목소리 강조", {}, options.AudioAmpVoice,
+                    TMessageArray("AudioAmpVoiceMsg", "목소리를 강조하지 않습니다.", "목소리를 강조합니다."))),
             Toggle(player, "N150", "컴프레서", {}, options.AudioUseDynCompress,
                 TMessageArray("AudioUseDynamicAmpMsg", "컴프레서를 사용하지 않습니다.", "컴프레서를 사용합니다.")),
             Toggle(player, "N431", "잡음 제거", {}, options.AudioUseDeNoise,
                 TMessageArray("AudioUseDenoiseMsg", "Denoise Off", "Denoise On")),
-            Toggle(player, "Freeverb1", "잔향", {}, options.AudioFreeverbUse,
-                TMessageArray("AudioFreeverbUseMsg", "Freeverb Off", "Freeverb On")),
+            OnlyInStereo(player,
+                Toggle(player, "Freeverb1", "잔향", {}, options.AudioFreeverbUse,
+                    TMessageArray("AudioFreeverbUseMsg", "Freeverb Off", "Freeverb On")),
+                MonoToo),
             Line(),
-            Toggle(player, "N3D3", "3D 음향", "Shift+F10", options.Audio3DEffect,
-                TMessageArray("Audio3DEffectMsg", "3D 음향을 사용하지 않습니다.", "3D 음향을 사용합니다.")),
+            OnlyInStereo(player,
+                Toggle(player, "N3D3", "3D 음향", "Shift+F10", options.Audio3DEffect,
+                    TMessageArray("Audio3DEffectMsg", "3D 음향을 사용하지 않습니다.", "3D 음향을 사용합니다."))),
             WidthStep(player, "N3D1", "3D 음향 약하게", -500),
             WidthStep(player, "N3D2", "3D 음향 강하게", 500),
         });
@@ -195,12 +218,17 @@ TMenuNode::TRows AudioEffectRows(TPlayer& player)
         WithAmounts(Toggle(player, "rebleEhancer1", "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
                         TMessageArray("AudioUseTrebleEnhancerMsg", "TrebleEnhancer Off", "TrebleEnhancer On")),
             { { options.AudioTrebleEnhance, 0, 200 } }),
-        Toggle(player, "N145", "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft,
-            TMessageArray("AudioRmLeftMsg", "왼쪽 소리를 들려줍니다.", "왼쪽 소리를 없앱니다.")),
-        Toggle(player, "N146", "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight,
-            TMessageArray("AudioRmRightMsg", "오른쪽 소리를 들려줍니다.", "오른쪽 소리를 없앱니다.")),
-        Toggle(player, "N147", "좌우 바꾸기", "Shift+F7", options.AudioSwapRL,
-            TMessageArray("AudioSwapRLMsg", "좌우 소리를 바꾸지 않습니다.", "좌우 소리를 바꿉니다.")),
+        OnlyInStereo(player,
+            Toggle(player, "N145", "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft,
+                TMessageArray("AudioRmLeftMsg", "왼쪽 소리를 들려줍니다.", "왼쪽 소리를 없앱니다.")),
+            MonoToo),
+        OnlyInStereo(player,
+            Toggle(player, "N146", "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight,
+                TMessageArray("AudioRmRightMsg", "오른쪽 소리를 들려줍니다.", "오른쪽 소리를 없앱니다.")),
+            MonoToo),
+        OnlyInStereo(player,
+            Toggle(player, "N147", "좌우 바꾸기", "Shift+F7", options.AudioSwapRL,
+                TMessageArray("AudioSwapRLMsg", "좌우 소리를 바꾸지 않습니다.", "좌우 소리를 바꿉니다."))),
         Toggle(player, "N148", "좌우 섞기", "Shift+F8", playback.AudioMergeRL,
             TMessageArray("AudioMergeRLMsg", "좌우 소리를 섞지 않습니다.", "좌우 소리를 섞습니다.")),
         Toggle(player, "Crystality1", "맑은 소리", "Shift+F9", options.AudioXtalUse,
@@ -230,7 +258,7 @@ TMenuNode::TRows AudioChannelRows(TPlayer& player)
     };
     return {
         row("N437", both, "양쪽 채널", [&] { return !options.AudioRmLeft && !options.AudioRmRight; }),
-        row("N438", leftOnly, "왼쪽 채널만", [&] { return bool(options.AudioRmRight); }),
-        row("N439", rightOnly, "오른쪽 채널만", [&] { return bool(options.AudioRmLeft); }),
+        OnlyInStereo(player, row("N438", leftOnly, "왼쪽 채널만", [&] { return bool(options.AudioRmRight); })),
+        OnlyInStereo(player, row("N439", rightOnly, "오른쪽 채널만", [&] { return bool(options.AudioRmLeft); })),
     };
 }
