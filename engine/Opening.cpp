@@ -449,6 +449,8 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
     entryName = newEntry;
     player.PlayList->RememberPlayedFile(newEntry);
     ShowTitle(player.PlayList->GetTitleOfFile(newEntry));
+    player.Now.IsRepeating = false; // that was a part of the other song
+    player.Now.RepeatStart = player.Now.RepeatEnd = 0;
     player.Playback->PlayRange(request.RangeStart, request.RangeEnd, request.Start);
     if (request.Then)
         request.Then(true);

@@ -199,6 +199,20 @@ TEST(Playing, APartIsRepeated)
     EXPECT_TRUE(bench.IsAtLeast(22 * second));
 }
 
+TEST(Playing, TheNextSongOfAnAlbumDoesNotRepeatAPartOfTheLast)
+{
+    const QString album = Film("long.mkv", 60);
+    Bench bench;
+    bench.Opening->PlayEntry("<0,20>" + album);
+    ASSERT_TRUE(bench.Plays(album));
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatStart, 5 * second);
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatEnd, 8 * second);
+    bench.Playback->ABRepeatCommand(TPlayback::ToggleRepeat);
+    bench.Opening->PlayEntry("<20,40>" + album);
+    EXPECT_FALSE(bench.Player.Now.IsRepeating);
+    EXPECT_EQ(bench.Player.Now.RepeatStart, 0);
+}
+
 TEST(Playing, ARepeatedPartDoesNotWaitForTheHeartbeat)
 {
     Bench bench;
