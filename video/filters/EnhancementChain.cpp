@@ -42,6 +42,13 @@ struct TEnhancementChain::TTurn {
         }
     }
 
+    // Where a picture is even, the filter gives 0: black as brightness, but green as colour.
+    template <class Filter> void OnlyEdges(Filter filter)
+    {
+        Exchanged(Luma, filter);
+        GrayChroma(Frame);
+    }
+
     void Level()
     {
         const TSettings& s = Settings;
@@ -128,8 +135,8 @@ const TEnhancementChain::TStep TEnhancementChain::steps[] = {
     { IsOn<&TSettings::SharpenFilter>,     [](TTurn& t) { t.Exchanged(All, SharpenFilter3x3); } },
     { IsOn<&TSettings::MeanFilterY>,       [](TTurn& t) { t.Exchanged(Luma, CrossMeanFilterY); } },
     { IsOn<&TSettings::MeanFilterUV>,      [](TTurn& t) { t.Exchanged(Chroma, SharpenFilter3x3); } },
-    { IsOn<&TSettings::LaplaceFilter>,     [](TTurn& t) { t.Exchanged(All, LaplaceFilter3x3); } },
-    { IsOn<&TSettings::EdgeFindFilter>,    [](TTurn& t) { t.Exchanged(All, EdgeFindFilter3x3); } },
+    { IsOn<&TSettings::LaplaceFilter>,     [](TTurn& t) { t.OnlyEdges(LaplaceFilter3x3); } },
+    { IsOn<&TSettings::EdgeFindFilter>,    [](TTurn& t) { t.OnlyEdges(EdgeFindFilter3x3); } },
     { IsOn<&TSettings::EdgeEnhanceFilter>, [](TTurn& t) { t.Exchanged(All, EdgeEnhanceFilter3x3); } },
     { IsOn<&TSettings::ColorEmbossFilter>, [](TTurn& t) { t.Exchanged(All, EmbossFilter3x3); } },
     { ChangesProperties,                   [](TTurn& t) { ApplyPictureProperties(t.Frame, PropertiesOf(t.Settings)); } },
