@@ -95,7 +95,7 @@ void TPlayback::GiveUpExactness()
         return;
     }
     const TKeyFrame frame = KeyFrameFor(*wantedPlace, {});
-    if (frame == keyFrames.end())
+    if (frame == keyFrames.end() || *frame == *wantedPlace) // nothing lies between them
         return;
     if (std::exchange(wasTooLong, true))
         tooLongGap = *wantedPlace - *frame;
@@ -111,7 +111,9 @@ TPlayback::TKeyFrame TPlayback::KeyFrameFor(Time position, const TSeeking& how) 
         return keyFrames.end();
     if (!how.SnapBack)
         return std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
-    const auto behind = std::lower_bound(keyFrames.begin(), keyFrames.end(), position);
+    const bool isChosen = !how.IsDragged && !how.ToKeyFrames; // it may be a key frame itself
+    const auto behind = isChosen ? std::upper_bound(keyFrames.begin(), keyFrames.end(), position)
+                                 : std::lower_bound(keyFrames.begin(), keyFrames.end(), position);
     return behind == keyFrames.begin() ? behind : std::prev(behind);
 }
 

@@ -556,3 +556,23 @@ TEST(Playing, AFilmThatCameTooLateIsSteppedThroughPictureByPicture)
         }
     }
 }
+
+TEST(Playing, AClickOnAKeyFrameLeadsThereHoweverSlowTheFilmIs)
+{
+    const QString film = Media("fives.mkv", "-f lavfi -i testsrc=s=64x48:r=5:d=20 -c:v libx264 -g 25 -sc_threshold 0");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->PausePlayback();
+    bench.Playback->SetKeyFrames({ 0, 5 * second, 10 * second, 15 * second });
+    std::atomic<bool> hasWaited = false;
+    const auto decoder = FindFilterByInterface<PictureDecoder>(*bench.Playback->Graph());
+    decoder->SetSampleHook([&](const Sample&) {
+        if (!hasWaited.exchange(true))
+            std::this_thread::sleep_for(std::chrono::milliseconds(800));
+    });
+    bench.Playback->SeekTo(10 * second);
+    ASSERT_TRUE(bench.Until([&] { return hasWaited && bench.Playback->Graph()->Settle(0); }));
+    decoder->SetSampleHook({});
+    EXPECT_EQ(bench.Playback->Graph()->Position(), 10 * second);
+}
