@@ -30,6 +30,12 @@ bool TSkinPlayer::SeeksQuickly() const { return player.Playback->Options.UseAVIK
 
 bool TSkinPlayer::IsFastest() const { return player.Renderers->Options.FastestMode; }
 
+// The transform draws them, and a person may do without it.
+bool TSkinPlayer::HasPictureControls() const
+{
+    return !player.Now.HasPicture || player.Now.IsOpening || GetVideoTransform(player);
+}
+
 void TSkinPlayer::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }
 
 QString TSkinPlayer::LabelText(int kind, bool asNumber) const { return player.Commands->LabelText(kind, asNumber); }

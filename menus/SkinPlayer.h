@@ -20,6 +20,7 @@ public:
     Time SeekTo(Time position, bool isDragged) override;
     bool SeeksQuickly() const override;
     bool IsFastest() const override;
+    bool HasPictureControls() const override;
     void ShowMessage(const QString& text) override;
     QString LabelText(int kind, bool asNumber) const override;
     void LabelClicked(int kind, QWidget& label) override;

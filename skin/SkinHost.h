@@ -55,7 +55,8 @@ public:
     virtual Time SeekTo(Time position, bool isDragged = false) = 0; // where it leads
     virtual bool SeeksQuickly() const { return false; } // then a film follows the slider while it is dragged
     virtual bool IsFastest() const { return false; }    // a person wants speed before looks: a light layout will do
-    virtual void ShowMessage(const QString& text) = 0;  // for a moment, over the picture
+    virtual bool HasPictureControls() const { return true; } // else panels come out over a film that shall have none
+    virtual void ShowMessage(const QString& text) = 0;       // for a moment, over the picture
 
     // What the labels show that isn't about the open item: album, equaliser preset, television channel and inputs.
     // Labels made of pictures want a number for each input.

@@ -84,7 +84,8 @@ void TPanelFrame::FollowMouse()
     // Qt misses a release that comes just while a double click closes a dialog, so the server is asked, too.
     if (!HidesPanels() || (QApplication::mouseButtons() != Qt::NoButton && IsMouseButtonDown()))
         return;
-    const bool wantsOut = options.ControlMenuType != PanelsNever && IsNearPanels(Mouse());
+    const bool mayComeOut = options.ControlMenuType != PanelsNever || !player.HasPictureControls();
+    const bool wantsOut = mayComeOut && IsNearPanels(Mouse());
     if (std::exchange(isOut, wantsOut) != wantsOut)
         Arrange();
 }

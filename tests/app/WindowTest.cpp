@@ -7,6 +7,7 @@
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOpening.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "forms/controlbox/ControlBoxForm.h"
@@ -99,6 +100,22 @@ TEST_F(Window, ABareBorderSizesAndHasLongCorners)
     isOnBorder = true;
     Drag(start.bottomRight() - QPoint(10, 0), { 40, 30 });
     EXPECT_EQ(form.geometry(), start.adjusted(0, 0, 40, 30));
+}
+
+TEST_F(Window, PanelsComeOutWhereNothingDrawsControlsIntoThePicture)
+{
+    constexpr int onlyInPicture = 2;
+    player.Skin->SetControlMenuType(onlyInPicture);
+    const QPoint top(form.width() / 2, 5);
+    QCursor::setPos(form.mapToGlobal(top));
+    const auto isOut = [&] {
+        const QWidget* const there = form.childAt(top);
+        return there && there != &player.Skin->MainPanel() && !player.Skin->MainPanel().isAncestorOf(there);
+    };
+    EXPECT_FALSE(Until(isOut, 500));
+    player.Renderers->Options.FastestMode.Set(true);
+    player.Renderers->SetUpAgain();
+    EXPECT_TRUE(Until(isOut));
 }
 
 TEST_F(Window, TheStageThatASongTookComesBack)
