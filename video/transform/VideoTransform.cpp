@@ -135,10 +135,10 @@ void TVideoTransform::ShowStillAgain()
     RedrawFrame();
 }
 
-// Nothing comes that would be drawn anew: the film is paused, or a song shows its cover.
+// Nothing comes soon that would be drawn anew: the film is paused or over, or a song shows its cover.
 bool TVideoTransform::IsStill() const
 {
-    return GetState() == State::Paused || (GetState() == State::Running && hasStreamEnded);
+    return GetState() == State::Paused || (GetState() == State::Running && (hasStreamEnded || isSlow)) || restsAtEnd;
 }
 
 void TVideoTransform::SetRestingSource(std::function<void()> deliverAgain)
@@ -287,6 +287,7 @@ void TVideoTransform::Disconnected(Pin& pin)
         std::scoped_lock hold(frameLock, lock);
         plan.reset();
         last.reset();
+        restsAtEnd = false;
         if (!pin.IsOutput()) {
             decoder = std::exchange(linkedDecoder, {}).lock();
             forcesYV12 = false;
@@ -318,6 +319,7 @@ Result TVideoTransform::StartStreaming()
     buffersAbove = Input().IsConnected() ? FewestBuffers(Input()) : inputBuffers;
     std::lock_guard hold(lock);
     last.reset();
+    restsAtEnd = false;
     return S_OK;
 }
 
@@ -418,6 +420,8 @@ void TVideoTransform::Remember(std::shared_ptr<TPassed> picture)
     const auto most = size_t(std::min(isShown || GetState() != State::Running ? inputBuffers : 2, buffersAbove - 1));
     (void)OnScreen();
     std::lock_guard hold(lock);
+    constexpr Time soon = 300 * millisecond;
+    isSlow = !askSource && !passed.empty() && picture->Position - passed.back()->Position > soon;
     video = picture->Plan->Geometry.Video;
     frames++;
     framesPassed++;
@@ -458,12 +462,14 @@ void TVideoTransform::EndOfStream()
 void TVideoTransform::Reset()
 {
     const bool hadEnded = hasStreamEnded.exchange(false);
-    wasLate = false;
+    isSlow = wasLate = false;
     lateBy = 0;
     std::scoped_lock hold(frameLock, lock);
     maker->Passes().Forget();
-    if (hadEnded && GetState() == State::Stopped && !passed.empty())
+    if (hadEnded && GetState() == State::Stopped && !passed.empty()) {
         last = passed.back();
+        restsAtEnd = true;
+    }
     passed.clear();
 }
 
@@ -483,10 +489,12 @@ bool TVideoTransform::RepaintStill()
 {
     const auto renderer = ScreenBehind(Output());
     const SampleRef before = renderer ? renderer->ShownSample() : nullptr; // a step may bring the next one meanwhile
-    const auto picture = IsStill() ? OnScreen() : nullptr;
+    auto picture = IsStill() ? OnScreen() : nullptr;
+    if (std::lock_guard hold(lock); !picture && restsAtEnd)
+        picture = last;
     if (!picture || !picture->IsDelivered)
         return false;
-    const auto isCurrent = [&] { return IsStill() && !passed.empty() && passed.front() == picture; };
+    const auto isCurrent = [&] { return IsStill() && picture == (passed.empty() ? last : passed.front()); };
     const TPlan now = PlanFor(picture->Input->type);
     TOverlayScene scene = NextScene(*now, picture->Position);
     TOverlayScene drawn = LayOver(scene, *now, true);
@@ -501,7 +509,9 @@ bool TVideoTransform::RepaintStill()
     if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
         if (isCurrent()) {
             picture->IsDelivered = false;
-            Graph()->Later([isPhoto = bool(askSource)](FilterGraph& graph) {
+            Graph()->Later([isPhoto = bool(askSource), isOver = bool(restsAtEnd)](FilterGraph& graph) {
+                if (isOver && graph.GetState() == State::Stopped)
+                    return (void)graph.Pause(); // it stands at its start
                 if (!isPhoto)
                     return (void)graph.Seek(graph.Position());
                 const State wanted = graph.GetState(); // a person may have gone on meanwhile
@@ -522,5 +532,9 @@ bool TVideoTransform::RepaintStill()
         if (std::lock_guard hold(lock); still && isCurrent())
             picture->Renderer->ShowStill(still, before);
     }
+    // The next one may have been made before, and would stay as long.
+    if (std::lock_guard hold(lock);
+        isSlow && std::ranges::any_of(passed, [&](const auto& made) { return made->Plan != now; }))
+        return true;
     return overlays->IsMoving();
 }

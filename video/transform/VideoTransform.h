@@ -159,8 +159,10 @@ private:
     // Deinterlacing was on before this film, and no picture of it has said yet that it needs that.
     std::atomic<bool> leavesRowsAlone;
     std::atomic<bool> hasStreamEnded = false;
-    std::atomic<bool> wasLate = false; // since the last seek
-    int buffersAbove = 0;              // fixed while it streams
+    std::atomic<bool> restsAtEnd = false; // there is a `last`
+    std::atomic<bool> isSlow = false;     // the next picture is far off, as in recorded screens
+    std::atomic<bool> wasLate = false;    // since the last seek
+    int buffersAbove = 0;                 // fixed while it streams
 
     // The stream's thread only: the last picture that was made, how long filters took over it, and how late it came.
     Time lastStart = 0, filterTime = 0, lateBy = 0;

@@ -141,7 +141,7 @@ TEST(StillRepaint, ASettingActsOnAPausedPicture)
     EXPECT_EQ(rig.Renderer->VideoSize(), QSize(240, 320));
 }
 
-TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSong)
+TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSongAndOnWhatStaysAtTheEnd)
 {
     const QString cover = Media("cover.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=0.04 -c:v ffv1");
     Rig rig;
@@ -149,8 +149,32 @@ TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSong)
     (void)rig.Graph.Run();
     ASSERT_TRUE(rig.Graph.Settle());
     rig.Filters.ChangeTBFilter.Use(true);
-    const QByteArray flipped = FirstPicture(cover, "vflip");
+    const QByteArray upright = FirstPicture(cover, "null"), flipped = FirstPicture(cover, "vflip");
     EXPECT_TRUE(Rig::Until([&] { return rig.Transform->RedrawFrame(), rig.Bytes() == flipped; }));
+
+    (void)rig.Graph.Stop();
+    rig.Filters.ChangeTBFilter.Use(false);
+    rig.Transform->RedrawFrame();
+    EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == upright; }));
+    rig.Filters.RotateImage.Use(2);
+    rig.Transform->RedrawFrame();
+    EXPECT_TRUE(Rig::Until([&] { return rig.Shown().size == QSize(240, 320); }));
+}
+
+TEST(StillRepaint, ASettingActsAtOnceOnAFilmWhosePicturesAreFarApart)
+{
+    const QString film = Media("slides.mkv", "-f lavfi -i testsrc2=s=320x240:r=1/3:d=9 -c:v ffv1");
+    Rig rig;
+    rig.Open(film);
+    (void)rig.Graph.Run();
+    ASSERT_TRUE(Rig::Until([&] { return rig.Graph.Position() > second; }));
+    rig.Filters.ChangeTBFilter.Use(true);
+    rig.Transform->RedrawFrame();
+    const QByteArray first = FirstPicture(film, "vflip"), next = FirstPicture(film, "\"select=eq(n\\,1),vflip\"");
+    EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == first; }));
+    EXPECT_LT(rig.Graph.Position(), 3 * second);
+    EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == next; })); // was made before
+    EXPECT_LT(rig.Graph.Position(), 6 * second);
 }
 
 TEST(StillRepaint, AMessageGoesAlthoughNoPictureFollows)
