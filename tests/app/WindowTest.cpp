@@ -734,6 +734,17 @@ TEST_F(Window, ADoubleClickForFullScreenUndoesTheClicksPauseButSeeksOnlyOnce)
     }
 }
 
+TEST_F(Window, ADiscsMenuShowsWhatIsDrawnIntoItsPicture)
+{
+    trial.Open(SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO");
+    const auto frames = [&] { return GetVideoTransform(player)->Facts().Frames; };
+    const auto rests = [&] { return !Until([&, was = frames()] { return frames() != was; }, 1000); };
+    ASSERT_TRUE(Until([&] { return frames() > 0 && rests(); }));
+    const QImage menu = trial.Picture();
+    player.Menus->Click("PlayInfoMenu");
+    EXPECT_TRUE(Until([&] { return trial.Picture() != menu; }, 5000));
+}
+
 TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
 {
     auto& margins = player.Options<TTransformOptions>();

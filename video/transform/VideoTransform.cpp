@@ -135,10 +135,18 @@ void TVideoTransform::ShowStillAgain()
     RedrawFrame();
 }
 
-// Nothing comes soon that would be drawn anew: the film is paused or over, or a song shows its cover.
+// Nothing comes soon that would be drawn anew: the film is paused or over, a song shows its cover, or a disc its menu.
 bool TVideoTransform::IsStill() const
 {
-    return GetState() == State::Paused || (GetState() == State::Running && (hasStreamEnded || isSlow)) || restsAtEnd;
+    return GetState() == State::Paused || (GetState() == State::Running && (hasStreamEnded || isSlow)) || restsAtEnd
+        || IsWaiting();
+}
+
+bool TVideoTransform::IsWaiting() const
+{
+    constexpr Time longWait = second / 2;
+    return GetState() == State::Running && !hasStreamEnded && !isSlow && lastMade
+        && MachineTime() - lastMade > longWait;
 }
 
 void TVideoTransform::SetRestingSource(std::function<void()> deliverAgain)
@@ -425,6 +433,7 @@ void TVideoTransform::Remember(std::shared_ptr<TPassed> picture)
     video = picture->Plan->Geometry.Video;
     frames++;
     framesPassed++;
+    lastMade = askSource ? 0 : MachineTime();
     passed.push_back(std::move(picture));
     while (passed.size() > most)
         passed.pop_front();
@@ -507,7 +516,7 @@ bool TVideoTransform::RepaintStill()
     };
     // Only the stream can tell the renderer of another size. A picture that waits there has told its own already.
     if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
-        if (isCurrent()) {
+        if (isCurrent() && !IsWaiting()) { // a menu that began anew would mark no button
             picture->IsDelivered = false;
             Graph()->Later([isPhoto = bool(askSource), isOver = bool(restsAtEnd)](FilterGraph& graph) {
                 if (isOver && graph.GetState() == State::Stopped)

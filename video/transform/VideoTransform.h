@@ -145,6 +145,7 @@ private:
     void Remember(std::shared_ptr<TPassed> picture);
     std::shared_ptr<TPassed> OnScreen();
     bool IsStill() const;
+    bool IsWaiting() const; // while it runs, for a picture that is late or won't come
     bool RepaintStill();
     void AskRestingSource();
 
@@ -182,6 +183,7 @@ private:
     std::function<void()> askSource;
     QRect video;
     int64_t frames = 0, framesPassed = 0;
+    std::atomic<Time> lastMade = 0; // the latest picture, by the machine's clock; 0: its source draws it anew itself
 
     const std::unique_ptr<TStillTimer> repaintTimer; // the last, so that its thread ends first
 };
