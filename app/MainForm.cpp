@@ -378,8 +378,11 @@ void TMainForm::ItemOpened()
     const bool hasFollowed = frame.LeavesKeys = std::exchange(followsByItself, false);
     skin.UpdateLayout(false);
     const bool isAway = (isMinimized() && !IsOnOtherWorkspace(*this)) || tray.HasWindow();
-    if (!std::exchange(staysMinimised, false) && !hasFollowed && options.RestoreTrayVideo && player.Now.IsFilm
-        && isAway)
+    const bool isHidden = std::exchange(player.Mouse->HidesNext, false) && isAway;
+    if (isHidden)
+        Post(this, [this] { playback.PausePlayback(); }); // it begins to run after this
+    if (!std::exchange(staysMinimised, false) && !hasFollowed && options.RestoreTrayVideo && player.Now.IsFilm && isAway
+        && !isHidden)
         tray.Restore();
 }
 
@@ -389,8 +392,12 @@ void TMainForm::ItemCloses()
     followsByItself = playback.HasEnded();
 }
 
-// Behind a missing song the next film still follows by itself.
-void TMainForm::BecameIdle(bool /*restoreWindow*/) { followsByItself &= opening.IsRetrying(); }
+// Behind a missing song the next film still follows by itself, and stays hidden.
+void TMainForm::BecameIdle(bool /*restoreWindow*/)
+{
+    followsByItself &= opening.IsRetrying();
+    player.Mouse->HidesNext &= opening.IsRetrying();
+}
 
 void TMainForm::StatesChanged()
 {

@@ -4,6 +4,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "engine/OpenQueue.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "platform/window/SizeMove.h"
@@ -159,8 +160,10 @@ void TWindowMouse::RunMouseAction(int code)
         player.Frame->LeaveFullScreen();
     else
         player.Commands->Run(mouseActions[code]);
-    if (code == MinimiseAndPause)
+    if (code == MinimiseAndPause) {
         player.Playback->PausePlayback();
+        HidesNext = player.Opening->IsUnderWay() || player.Opening->IsRetrying();
+    }
 }
 
 void TWindowMouse::Turn(const QWheelEvent& wheel)

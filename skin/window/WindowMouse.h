@@ -28,6 +28,8 @@ public:
     void RunMouseAction(int code);
     void RunWheelAction(int code, bool isDown); // down: towards the person
 
+    bool HidesNext = false; // an item was still opening when a person hid the player
+
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool TakeOnStage(const QMouseEvent& mouse);

@@ -196,6 +196,28 @@ TEST_F(Window, WhatOpensWhileItIsMinimisedComesBackInItsOwnPlace)
     }
 }
 
+TEST_F(Window, WhoHidesThePlayerWhileAFilmOpensNeitherSeesNorHearsIt)
+{
+    const auto hideAtOnce = [&](const QString& film) {
+        player.Opening->OpenFileList({ film });
+        ASSERT_TRUE(player.Opening->IsUnderWay());
+        player.Mouse->RunMouseAction(TWindowMouse::MinimiseAndPause);
+        ASSERT_TRUE(Until([&] { return !player.Opening->IsUnderWay(); }));
+    };
+    const QString film = Media("opens.mkv", "-f lavfi -i testsrc=s=320x240:r=5:d=60"),
+                  broken = Folder() + "/broken.avi";
+    hideAtOnce(film);
+    EXPECT_TRUE(Until([&] { return player.Now.IsPaused; }, 2000));
+    EXPECT_TRUE(form.isMinimized());
+
+    form.showNormal();
+    ASSERT_TRUE(WriteFile(broken, "no film"));
+    hideAtOnce(broken);
+    player.Opening->OpenFileList({ film });
+    EXPECT_TRUE(Until([&] { return player.Now.IsRunning && !form.isMinimized(); }))
+        << "only what opened then is hidden";
+}
+
 TEST_F(Window, AMinimisedPlaylistWaitsForItsNewPlace)
 {
     const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
