@@ -28,7 +28,19 @@ static constexpr TMessage nothingCame { "CaptureNothingMsg", "캡처된 내용�
 
 static constexpr TMessage notCoded { "CaptureNotCodedMsg", "이 영상은 인코딩하지 않고 저장할 수 없습니다." };
 
-static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
+// In recorded screens and slides the next picture may be long in coming, and the one on the screen has passed.
+static bool IsNextPictureFar(const TPlayer& player)
+{
+    TVideoTransform* const transform = player.Now.IsFilm ? GetVideoTransform(player) : nullptr;
+    const auto shown = transform ? transform->ShownPosition() : std::nullopt;
+    const auto next = transform ? transform->PlaceAfter(TVideoTransform::On) : std::nullopt;
+    return shown && next && *next - *shown > second / 2;
+}
+
+static bool WillRewind(const TPlayer& player, bool needsPictures = true)
+{
+    return player.Now.CanSeek && (player.Now.IsPaused || (needsPictures && IsNextPictureFar(player)));
+}
 
 static std::shared_ptr<PictureDecoder> DecoderOf(const TPlayer& player)
 {
@@ -162,7 +174,8 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
     watcher = who;
     const bool isOfItem = ComeWithTheItem(player);
     watch = isOfItem ? std::move(take) : TimedByTheSound(player.Playback->Graph(), std::move(take));
-    if (WillRewind(player) && isOfItem) // the rewinding watches, so that nothing comes before its picture
+    waitsForRewinding = WillRewind(player) && isOfItem;
+    if (waitsForRewinding) // it watches, so that nothing comes before its picture
         watched = Query<TVideoTransform>(player.Renderers->Transforms().Video);
     else
         FollowTransform();
@@ -216,7 +229,7 @@ void TRecorder::TakeCover()
 // again, and the recording begins with the very picture on the screen.
 void TRecorder::RewindIfPaused()
 {
-    if (!WillRewind(player))
+    if (!std::exchange(waitsForRewinding, false) && !WillRewind(player, false))
         return;
     const Time position = PositionOnScreen(player);
     // A picture that is still on its way would come before the first.
@@ -292,7 +305,7 @@ bool TSoundRecorder::Start(const QString& fileName)
     else
         Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
     Current()->HoldLatestSound();
-    TapSound(options.SoundAfterProcessing, WillRewind(player));
+    TapSound(options.SoundAfterProcessing, WillRewind(player, false));
     RewindIfPaused();
     player.Host->ShowMessage(audioCaptureStartMsg);
     return true;

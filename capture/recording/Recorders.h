@@ -38,6 +38,7 @@ protected:
     TPlayer& player;
     TCaptureOptions& options;
     bool isRewinding = false;
+    bool waitsForRewinding = false; // before any picture is taken
 
 private:
     void ItemCloses() override { StopCapture(); }

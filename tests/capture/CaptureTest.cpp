@@ -303,6 +303,21 @@ TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)
     }
 }
 
+TEST(Recorders, AClipOfSlidesBeginsWithTheOneThatIsShown)
+{
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Open(Media("slides.mkv",
+        "-f lavfi -i color=s=160x120:r=1/20:d=60 -f lavfi -i sine=d=60 -preset ultrafast -c:a pcm_s16le"));
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(bench.IsAtLeast(3 * second));
+    recorder.StopCapture();
+    ASSERT_TRUE(bench.Says("a.mkv"));
+    EXPECT_EQ(Probe(bench.Out + "a.mkv", "nb_read_frames"), "1");
+    EXPECT_NEAR(double(Decoded(bench.Out + "a.mkv", "-ac 1 -ar 48000 -f s16le").size()) / 2 / 48000, 2, 0.6);
+}
+
 // Others are on their way to the screen then.
 TEST(Recorders, AClipEndsWithThePictureThatWasSeenLast)
 {
