@@ -4,6 +4,7 @@
 #include "demux/asf/AsfHeader.h"
 #include "demux/asf/AsfPacket.h"
 #include "demux/mpeg/FrameAssembler.h"
+#include "platform/filters/TimeLine.h"
 #include "tags/Asf.h"
 
 namespace {
@@ -220,7 +221,16 @@ private:
         stream.SeekTo(dataStart + packets * header.PacketSize);
     }
 
-    bool ReadFrames(TFrames& frames) override { return ReadDataPacket(frames, false); }
+    // A station that was opened again may count from another time.
+    bool ReadFrames(TFrames& frames) override
+    {
+        const bool hasMore = ReadDataPacket(frames, false);
+        for (TDemuxPacket& frame : frames) {
+            if (auto& time = frame.Start ? frame.Start : frame.DecodeTime; isBroadcast && time)
+                *time += timeLine.ShiftOf(frame.Track, *time, frame.Duration);
+        }
+        return hasMore;
+    }
 
     bool ReadDataPacket(TFrames& frames, bool ofAllTracks)
     {
@@ -357,6 +367,7 @@ private:
     std::map<int, TTrack> tracks;
     int64_t dataEnd = 0;
     Time origin = 0; // what the file says at time 0
+    TimeLine timeLine { false };
 };
 
 } // namespace

@@ -134,6 +134,7 @@ bool TMMSStream::Open()
     if (!client.Connect(url.Host, url.Port ? url.Port : usualPort))
         return false;
     reader.emplace(client);
+    sequence = 0;
     return Introduce() && ReadHeader() && Play(QByteArray(8, '\0') + QByteArray(8, '\xFF'));
 }
 

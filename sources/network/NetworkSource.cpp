@@ -21,6 +21,24 @@ void TNetworkSource::Leave()
     Connection().Interrupt();
 }
 
+// The parser keeps the header that it has read, and knows no other size of packets.
+bool TNetworkSource::OpenAgain()
+{
+    constexpr std::chrono::milliseconds atFirst { 300 }, later { 1000 };
+    constexpr int most = 36;
+    const QByteArray header = Header;
+    const int64_t packetSize = PacketSize;
+    bool isOpen = false;
+    for (; attempts < most && !isOpen && Connection().Rest(attempts ? later : atFirst); attempts++)
+        isOpen = Open() && PacketSize == packetSize && PacketCount == 0;
+    if (isOpen)
+        attempts = 0;
+    Header = header;
+    PacketSize = packetSize;
+    PacketCount = 0;
+    return isOpen;
+}
+
 bool TNetworkSource::TakeHeader(const QByteArray& bytes)
 try {
     const qsizetype objectsEnd = LittleEndian(bytes, 16); // no header reaches into the upper half of its size

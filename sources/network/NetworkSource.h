@@ -13,6 +13,7 @@ public:
     virtual bool Open() = 0;                            // fills what follows
     virtual std::optional<QByteArray> ReadPacket() = 0; // nothing: the end, or nothing comes any more
     bool HasEnded() const { return hasEnded; }          // the server has said so
+    bool OpenAgain(); // a broadcast that has broken off. False: it doesn't go on, or not with the same packets
     virtual bool SeekToPacket([[maybe_unused]] int64_t packet) { return false; } // false: it can't
 
     // Any thread: until it is taken back, a read fails instead of waiting. It can be made again then.
@@ -35,6 +36,7 @@ protected:
     static constexpr qsizetype longestHeader = 1 << 20;
 
 private:
+    int attempts = 0; // to open it again, since it was open
     std::mutex lock;
     bool isLeft = false; // guarded by lock
 };

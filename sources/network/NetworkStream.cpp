@@ -29,6 +29,8 @@ const QByteArray* TNetworkStream::PacketAt(int64_t number)
     }
     while (next <= number) {
         auto packet = source->ReadPacket();
+        if (!packet && source->PacketCount == 0 && !source->HasEnded() && source->OpenAgain())
+            packet = source->ReadPacket();
         if (!packet)
             return nullptr;
         packets.push_back(std::move(*packet));

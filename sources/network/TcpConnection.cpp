@@ -190,6 +190,13 @@ void TTcpConnection::Disconnect()
         close(std::exchange(socket, -1));
 }
 
+bool TTcpConnection::Rest(std::chrono::milliseconds pause)
+{
+    WaitFor(pause);
+    (void)Wait(-1, 0);
+    return !waker->IsInterrupted;
+}
+
 bool TTcpConnection::Send(QByteArrayView bytes)
 {
     while (socket >= 0 && !bytes.isEmpty()) {

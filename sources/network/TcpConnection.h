@@ -20,6 +20,7 @@ public:
     bool Send(QByteArrayView bytes);
     size_t Recv(std::span<char> to) override;
     void Disconnect();
+    bool Rest(std::chrono::milliseconds pause); // false: it was called off
 
     bool IsConnected() const { return socket >= 0; }
     bool IsUnknownHost() const { return isUnknownHost; } // so the last Connect failed

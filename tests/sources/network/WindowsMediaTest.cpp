@@ -204,6 +204,32 @@ TEST(WindowsMedia, AReadThatIsCalledOffGoesOnLater)
     EXPECT_EQ(read(), S_OK); // it was kept
 }
 
+// Its clock begins anew then.
+TEST(WindowsMedia, AStationThatBreaksOffGoesOn)
+{
+    const TFilm film;
+    QByteArray header = film.Header;
+    header.replace(header.indexOf("\xA1\xDC\xAB\x8C\x47\xA9") + 64, 8, QByteArray(8, '\0')); // its length
+    SmallServer server([&](const SmallConnection& client) {
+        const bool plays = client.ReadHead().contains("xPlayStrm=1");
+        client.Send("HTTP/1.0 200 OK\r\n\r\n" + Chunk('H', header));
+        for (int i = 0; plays && i < film.Count; i++)
+            client.Send(Chunk('D', film.Packet(i)));
+    });
+    const auto reader = std::make_shared<TNetworkReader>();
+    ASSERT_EQ(reader->Load(server.Address("http", "live")), S_OK);
+    TDemuxContext station(std::make_unique<TASyncReaderStream>(Query<IAsyncReader>(OutputsOf(*reader).front())));
+    ASSERT_TRUE(station.Open(ProbeAsfParser));
+    constexpr size_t pictures = 200; // 120 come over each connection
+    std::vector<Time> times;
+    while (times.size() < pictures) {
+        times.push_back(station.NextPacket(station.VideoQueue).value().Start.value());
+        station.AudioQueue.Clear();
+    }
+    EXPECT_TRUE(std::ranges::is_sorted(times));
+    EXPECT_NEAR(double(times.back()), double(pictures * second / 10), double(second));
+}
+
 TEST(WindowsMedia, ServerOfTheTestsIsOneForOthersToo)
 {
     SmallServer mms(SpeakMMS);
