@@ -312,7 +312,7 @@ void TMultiSplitter::BuildOutputPins()
 
     std::vector<Track> tracks;
     for (const TStream& stream : streams)
-        tracks.push_back({ int(tracks.size()), stream.About });
+        tracks.push_back({ int(tracks.size()), stream.About, { stream.InParts[0].Programme } });
     std::vector<Chapter> chapters;
     fonts.clear();
     for (const TPart& part : parts) {
@@ -338,30 +338,10 @@ std::vector<MediaType> TMultiSplitter::TypesOfStream(int stream) const
     return {};
 }
 
-// Picture and sound belong to one programme. Another one is played from its start.
 Result TMultiSplitter::Enable(int index)
 {
     Stream asked;
-    if (Info(index, asked) != S_OK)
-        return E_INVALIDARG;
-    if (asked.isEnabled)
-        return E_FAIL;
-    if (const Result result = SplitterBase::Enable(index); Failed(result) || asked.group == Subtitles)
-        return result;
-    const int programme = streams[size_t(index)].InParts[0].Programme;
-    std::optional<int> partner;
-    for (int i = 0; i < Count(); i++) {
-        Stream other;
-        if (Info(i, other) != S_OK || other.group == asked.group || other.group == Subtitles
-            || streams[size_t(i)].InParts[0].Programme != programme)
-            continue;
-        if (other.isEnabled)
-            return S_OK;
-        partner = partner.value_or(i);
-    }
-    if (partner && Succeeded(SplitterBase::Enable(*partner)) && Graph())
-        (void)Graph()->Seek(0);
-    return S_OK;
+    return Info(index, asked) == S_OK && asked.isEnabled ? E_FAIL : SplitterBase::Enable(index);
 }
 
 void TMultiSplitter::Select(const std::vector<int>& chosen)

@@ -123,6 +123,14 @@ bool Container::IsNamedLater(const AVStream& stream) const
     return !source->Address && unsigned(stream.index) >= source->StreamsAtStart;
 }
 
+std::vector<int> Container::ProgrammesOf(const AVStream& stream) const
+{
+    std::vector<int> programmes;
+    for (AVProgram* one = nullptr; !IsInPieces() && (one = av_find_program_from_stream(context, one, stream.index));)
+        programmes.push_back(one->id);
+    return programmes;
+}
+
 Time Container::Duration() const
 {
     if (context->duration == AV_NOPTS_VALUE)
@@ -241,6 +249,25 @@ void Container::Select(const std::vector<int>& streams)
             || (kind == AVMEDIA_TYPE_VIDEO && context->streams[mainStream]->codecpar->codec_type != kind))
             mainStream = int(i);
     }
+    CountFromProgramme();
+}
+
+// Each has a clock of its own, and the container's start is that of the earliest.
+void Container::CountFromProgramme()
+{
+    std::optional<int64_t> start;
+    const auto count = mainStream < 0 || IsInPieces() ? 0 : context->nb_programs;
+    for (AVProgram* one = nullptr; count > 1 && (one = av_find_program_from_stream(context, one, mainStream));) {
+        for (const unsigned index : std::span(one->stream_index, one->nb_stream_indexes)) {
+            const AVStream& stream = *context->streams[index];
+            const auto kind = stream.codecpar->codec_type;
+            if (stream.start_time != AV_NOPTS_VALUE && (kind == AVMEDIA_TYPE_VIDEO || kind == AVMEDIA_TYPE_AUDIO)) {
+                const int64_t own = av_rescale_q(stream.start_time, stream.time_base, microseconds);
+                start = std::min(start.value_or(own), own);
+            }
+        }
+    }
+    context->start_time = start.value_or(context->start_time);
 }
 
 Time Container::TimeOf(const AVPacket& packet) const
@@ -425,6 +452,7 @@ void Container::Follow(const Container& other)
     for (size_t i = 0; i < std::min(Streams().size(), other.Streams().size()); i++)
         Streams()[i]->discard = other.Streams()[i]->discard;
     mainStream = other.mainStream;
+    CountFromProgramme();
     timeLine = other.timeLine;
     marks = other.marks;
 }

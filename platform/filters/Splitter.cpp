@@ -97,11 +97,13 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
             continue;
         found.push_back({ stream->index,
             { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream),
-                container->IsNamedLater(*stream) && IsUnread(*stream) } });
+                container->IsNamedLater(*stream) && IsUnread(*stream) },
+            container->ProgrammesOf(*stream) });
     }
     NameSounds(found);
-    for (const int group : { pictureGroup, soundGroup, subtitleGroup })
-        AddPins(found, group);
+    const Track* const picture = AddPins(found, pictureGroup);
+    AddPins(found, soundGroup, picture);
+    AddPins(found, subtitleGroup);
     SetContents(std::move(found), std::move(chapters));
     duration = durationAtStart = statedDuration = container->Duration();
     int64_t available = 0;
@@ -148,35 +150,39 @@ QString Splitter::NameOf(const AVStream& stream) const
 void Splitter::NameSounds(std::vector<Track>& tracks) const
 {
     std::vector<const AVStream*> nameless;
-    for (const auto& [stream, about] : tracks) {
+    for (const auto& [stream, about, programmes] : tracks) {
         if (about.group == soundGroup && about.name.isEmpty())
             nameless.push_back(container->Streams()[size_t(stream)]);
     }
     QStringList names = SoundNames(nameless);
-    for (auto& [stream, about] : tracks) {
+    for (auto& [stream, about, programmes] : tracks) {
         if (about.group == soundGroup && about.name.isEmpty())
             about.name = names.takeFirst();
     }
 }
 
-// Only the first pin of a kind is played, except of subtitles.
-void Splitter::AddPins(const std::vector<Track>& tracks, int group)
+// Only the first pin of a kind is played, except of subtitles. It belongs to the programme of `picture`. Answers its
+// track.
+const Splitter::Track* Splitter::AddPins(const std::vector<Track>& tracks, int group, const Track* picture)
 {
-    std::vector<int> streams;
-    std::vector<TrackFacts> facts;
-    for (const auto& [stream, about] : tracks) {
-        if (about.group == group) {
-            streams.push_back(stream);
-            facts.push_back({ about.name, about.language, about.flags });
-        }
+    std::vector<const Track*> own;
+    for (const Track& track : tracks) {
+        if (track.about.group == group)
+            own.push_back(&track);
     }
-    auto first = streams.begin() + std::max(ChooseTrack(facts), 0);
+    const auto others = std::ranges::stable_partition(
+        own, [&](const Track* track) { return !picture || ShareProgramme(*track, *picture); });
+    std::vector<TrackFacts> facts;
+    for (const Track* track : std::span(own.begin(), others.begin()))
+        facts.push_back({ track->about.name, track->about.language, track->about.flags });
+    auto first = own.begin() + std::max(ChooseTrack(facts), 0);
     if (group == pictureGroup && qualities.CanChoose())
-        first = std::ranges::find(streams, qualities.Best());
-    if (group != subtitleGroup && !streams.empty())
-        std::rotate(streams.begin(), first, first + 1);
-    for (const int stream : streams)
-        AddPin(PinName(group), stream, group);
+        first = std::ranges::find(own, qualities.Best(), &Track::stream);
+    if (group != subtitleGroup && !own.empty())
+        std::rotate(own.begin(), first, first + 1);
+    for (const Track* track : own)
+        AddPin(PinName(group), track->stream, group);
+    return own.empty() ? nullptr : own.front();
 }
 
 QString Splitter::PinName(int group) const

@@ -68,7 +68,7 @@ protected:
     std::vector<Chapter> ReadNames();
     QString NameOf(const AVStream& stream) const;
     void NameSounds(std::vector<Track>& tracks) const;
-    void AddPins(const std::vector<Track>& tracks, int group);
+    const Track* AddPins(const std::vector<Track>& tracks, int group, const Track* picture = nullptr);
     Packet Stamped(PacketPtr packet) const;
     void NoteTitle();
 

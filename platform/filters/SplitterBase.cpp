@@ -858,7 +858,7 @@ void SplitterBase::ChangeTo(int stream)
     }
 }
 
-Result SplitterBase::Enable(int index)
+Result SplitterBase::Play(int index)
 {
     std::unique_lock hold(trackLock);
     if (index < 0 || index >= int(tracks.size()))
@@ -877,4 +877,34 @@ Result SplitterBase::Enable(int index)
         return S_OK;
     }
     return VFW_E_NOT_CONNECTED;
+}
+
+bool SplitterBase::ShareProgramme(const Track& one, const Track& other)
+{
+    return one.programmes.empty() || other.programmes.empty()
+        || std::ranges::find_first_of(one.programmes, other.programmes) != one.programmes.end();
+}
+
+// Picture and sound belong to one programme. Another one is played from its start.
+Result SplitterBase::Enable(int index)
+{
+    const Result result = Play(index);
+    std::unique_lock hold(trackLock);
+    const std::vector<Track> known = tracks;
+    hold.unlock();
+    if (Failed(result) || size_t(index) >= known.size() || known[size_t(index)].about.group == subtitleGroup)
+        return result;
+    std::optional<int> partner;
+    for (int i = 0; i < std::ssize(known); i++) {
+        Stream other;
+        if (Info(i, other) != S_OK || other.group == known[size_t(index)].about.group || other.group == subtitleGroup
+            || !ShareProgramme(known[size_t(index)], known[size_t(i)]))
+            continue;
+        if (other.isEnabled)
+            return S_OK;
+        partner = partner.value_or(i);
+    }
+    if (partner && Succeeded(Play(*partner)) && Graph())
+        (void)Graph()->Seek(0);
+    return S_OK;
 }

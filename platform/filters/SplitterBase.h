@@ -59,7 +59,9 @@ protected:
     struct Track {
         int stream = 0;
         Stream about;
+        std::vector<int> programmes = {}; // of a recording of several; empty: it belongs to all
     };
+    static bool ShareProgramme(const Track& one, const Track& other);
 
     // For Open.
     void AddPin(const QString& name, int stream, int group);
@@ -153,6 +155,7 @@ private:
         SplitterBase& splitter;
     };
 
+    Result Play(int index);
     void Choose();
     void Start();
     void ReadPackets(std::stop_token stop);

@@ -6,6 +6,7 @@
 #include "platform/filters/Splitter.h"
 #include "platform/filters/Tee.h"
 #include "platform/graph/TransformFilter.h"
+#include "platform/text/Files.h"
 
 #include <QFile>
 
@@ -317,6 +318,39 @@ TEST(Playing, ABareStreamHasTheRateThatItsPicturesState)
                 .arg(codec)));
         EXPECT_EQ(FrameTimeOf(film.pictures->Input().Type()), second / rate) << name;
     }
+}
+
+// The radio stands first in the list, and each station has a clock of its own.
+TEST(Playing, ARecordingOfSeveralStationsGivesAPictureItsOwnSoundAndTime)
+{
+    constexpr int packetSize = 188;
+    const QByteArray list =
+        QByteArray::fromHex("474000100000b0110001c100000001e1100002e12050934296").leftJustified(packetSize, '\xFF');
+    const QString station = " -c:a mp2 -mpegts_service_id %1 -mpegts_pmt_start_pid %2 -mpegts_start_pid %3";
+    const QByteArray radio =
+        *ReadFile(Media("radio.ts", "-f lavfi -i sine=r=32000:d=6" + station.arg(1).arg(0x110).arg(0x200)));
+    const QByteArray television = *ReadFile(Media("television.ts",
+        "-i '" + Ramp() + "' -c:v mpeg2video -g 25 -q:v 1 -output_ts_offset 5000"
+            + station.arg(2).arg(0x120).arg(0x300)));
+    QByteArray recording;
+    for (qsizetype at = 0; at < television.size(); at += packetSize) {
+        for (const QByteArray& one : { radio, television }) {
+            const QByteArray packet = one.mid(at, packetSize);
+            recording += packet.startsWith("G@") && packet[2] == 0 ? list : packet;
+        }
+    }
+    const QString file = Folder() + "/stations.ts";
+    ASSERT_TRUE(WriteFile(file, recording));
+    Recording film(file, true);
+    ASSERT_EQ(film.result, S_OK);
+    EXPECT_EQ(film.sound->Input().Type().As<WaveFormat>()->nSamplesPerSec, 44100u);
+    (void)film.graph.Pause();
+    ASSERT_TRUE(film.graph.Settle());
+    film.pictures->Forget();
+    (void)film.graph.Seek(85 * frameTime);
+    ASSERT_TRUE(film.graph.Settle());
+    ASSERT_FALSE(film.pictures->Notes().empty());
+    EXPECT_NEAR(film.pictures->Notes()[0].brightness, BrightnessAt(85 * frameTime), 8);
 }
 
 TEST(Playing, EveryTrackCanBeReached)
