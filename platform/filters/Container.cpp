@@ -15,6 +15,7 @@
 #include "platform/text/CodePage.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
@@ -93,6 +94,8 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     auto container = MakeFor(std::move(film));
     if (container->IsLive()) // a station has no pauses: its clock began before this did
         container->timeLine = TimeLine(false);
+    if (container->source->AreAtHand && (container->IsFile("mpegts") || container->IsFile("mpeg")))
+        container->FindJumps();
     return container;
 }
 
@@ -106,13 +109,15 @@ Container::Container(std::unique_ptr<OpenedFilm> film)
         if (source->Is("wav"))
             MendRate(*stream->codecpar);
     }
-    const bool isAtHand = source->AreAtHand && source->Reader->CanSeek();
-    if (context->duration == AV_NOPTS_VALUE && isAtHand && source->Is("matroska") && context->nb_streams > 0) {
-        if (const auto last = LastMatroskaTime(*source->Reader)) {
+    const bool hasEnd = source->Reader->CanSeek(); // on the disk, or a server that gives any part
+    if (context->duration == AV_NOPTS_VALUE && hasEnd && source->Is("matroska") && context->nb_streams > 0) {
+        const int64_t most = source->AreAtHand ? 64 << 20 : 1 << 20; // bytes, which a film on a server waits for
+        if (const auto last = LastMatroskaTime(*source->Reader, most)) {
             const Time end = av_rescale_q(*last, context->streams[0]->time_base, graphTime);
             context->duration = av_rescale_q(end - StartTime(), graphTime, microseconds);
         }
     }
+    lacksLength = context->duration == AV_NOPTS_VALUE;
     lastTime.resize(context->nb_streams, AV_NOPTS_VALUE);
 }
 
@@ -314,7 +319,7 @@ PacketPtr Container::ReadNext()
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
             MendTimes(*packet);
-            if (source->ComeInOrder)
+            if (source->ComeInOrder || lacksLength)
                 GuessDuration(TimeOf(*packet), packet->pos);
             if (NoteProgress(*packet))
                 return packet;
@@ -455,6 +460,7 @@ void Container::Follow(const Container& other)
     CountFromProgramme();
     timeLine = other.timeLine;
     marks = other.marks;
+    hasJumps = other.hasJumps;
 }
 
 bool Container::Reopen()
@@ -469,11 +475,111 @@ bool Container::Reopen()
     return true;
 }
 
+// The next picture from there on; of sound files the next sound.
+std::optional<Container::Place> Container::PlaceBehind(int64_t byte)
+{
+    constexpr int64_t farthest = 1 << 20, longestPack = 64 << 10;
+    if (IsFile("mpeg") && byte > 0) { // within a pack, sound may look like the header of a packet
+        QByteArray pack(longestPack, 0);
+        size_t actual = 0;
+        (void)source->Reader->SyncRead(byte, std::as_writable_bytes(std::span(pack.data(), longestPack)), actual);
+        const qsizetype start = pack.first(qsizetype(actual)).indexOf(QByteArrayView("\0\0\1\xBA", 4));
+        if (start < 0)
+            return {};
+        byte += start;
+    }
+    ForgetRead();
+    if (av_seek_frame(context, -1, byte, AVSEEK_FLAG_BYTE) < 0)
+        return {};
+    const PacketPtr packet(av_packet_alloc());
+    for (int64_t at = byte; at < byte + farthest && ReadPacket(*packet) >= 0; av_packet_unref(packet.get())) {
+        at = std::max(at, packet->pos);
+        if (packet->stream_index == mainStream && packet->pos >= byte && packet->dts != AV_NOPTS_VALUE)
+            return Place { packet->pos, *DecodingTimeOf(*packet) };
+    }
+    return {};
+}
+
+// Recordings that were joined, or from which something was cut: their last time says little about their length. Times
+// that fall, or rise much faster than elsewhere, are followed to the spot.
+void Container::FindJumps()
+{
+    constexpr int stretches = 16;
+    constexpr Time longestStep = 10 * second, longestStill = 60 * second, mostDisorder = second;
+    int64_t total = 0, arrived = 0;
+    mainStream = av_find_best_stream(context, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    mainStream = mainStream < 0 ? av_find_best_stream(context, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0) : mainStream;
+    if (mainStream < 0 || context->duration_estimation_method != AVFMT_DURATION_FROM_PTS
+        || Failed(source->Reader->Length(total, arrived)))
+        return;
+    std::vector<Place> places;
+    for (int i = 0; i < stretches; i++) {
+        const auto place = PlaceBehind(total / stretches * i);
+        if (place && (places.empty() || place->Byte > places.back().Byte))
+            places.push_back(*place);
+    }
+    if (places.empty())
+        places.push_back({});
+    places.push_back({ total, Duration() });
+    std::vector<Time> rises;
+    for (size_t i = 1; i < places.size(); i++)
+        rises.push_back(places[i].At - places[i - 1].At);
+    std::ranges::sort(rises);
+    const Time longestRise = std::max(longestStep, 3 * rises[rises.size() / 2]);
+
+    Time shift = 0;
+    for (size_t i = 1; i < places.size(); i++) {
+        Place low = places[i - 1], high = places[i];
+        const bool falls = high.At < low.At - mostDisorder;
+        if (!falls && high.At - low.At <= longestRise)
+            continue;
+        for (int64_t from = low.Byte, to = high.Byte; to - from > 1;) {
+            const int64_t middle = std::midpoint(from, to);
+            const auto place = PlaceBehind(middle);
+            const bool isThere = place && place->Byte < high.Byte;
+            const bool isLow =
+                isThere && (falls ? place->At >= low.At - mostDisorder : place->At - low.At < high.At - place->At);
+            (isLow ? from : to) = isLow ? place->Byte : middle;
+            if (isThere)
+                (isLow ? low : high) = *place;
+        }
+        if (high.Byte == total || (!falls && high.At - low.At <= longestStep))
+            continue;
+        // A picture may stand while the sound goes on, so the spot is read as if it was played.
+        timeLine.Restart(low.At + shift, shift);
+        ForgetRead();
+        PacketPtr packet = av_seek_frame(context, -1, low.Byte, AVSEEK_FLAG_BYTE) < 0 ? nullptr : ReadNext();
+        while (packet && packet->pos < high.Byte && TimeOf(*packet) < low.At + shift + longestStill)
+            packet = ReadNext();
+        if (timeLine.Shift() == shift)
+            continue;
+        shift = timeLine.Shift();
+        marks[high.At + shift] = { high.Byte, shift };
+    }
+    hasJumps = timeLine.HasJumped();
+    if (hasJumps) {
+        marks[0] = {};
+        context->duration += av_rescale_q(shift, graphTime, microseconds);
+        context->duration_estimation_method = AVFMT_DURATION_FROM_STREAM;
+    }
+    (void)GoToFirstByte();
+}
+
 bool Container::GoTo(Time position, KeyFrame which)
 {
     constexpr Time nearEnough = 15 * second; // to be read from there
-    const auto behind = marks.upper_bound(position);
-    if (!timeLine.HasJumped() || behind == marks.begin()) {
+    auto behind = marks.upper_bound(position);
+    while (hasJumps && behind != marks.begin() && position - std::prev(behind)->first > second) {
+        const auto [time, mark] = *std::prev(behind);
+        int64_t end = 0, arrived = 0;
+        (void)source->Reader->Length(end, arrived);
+        end = behind == marks.end() ? end : behind->second.Byte;
+        const auto place = PlaceBehind(std::midpoint(mark.Byte, end));
+        if (!place || place->Byte >= end || !marks.try_emplace(place->At + mark.Shift, place->Byte, mark.Shift).second)
+            break;
+        behind = marks.upper_bound(position);
+    }
+    if (!(hasJumps || timeLine.HasJumped()) || behind == marks.begin()) {
         timeLine.Restart(source->ComeInOrder ? std::nullopt : std::optional(position), 0);
         return Jump(position, which);
     }

@@ -116,6 +116,7 @@ private:
     bool GoToFirstByte();
     void MendTimes(AVPacket& packet);
     std::optional<Time> SeekLast(Time there, Time missing);
+    void FindJumps();
 
     QByteArray stationNews;
     QString streamTitle;
@@ -125,13 +126,20 @@ private:
     Time soughtPlace = 0;
     bool isShort = false; // no packet of that place has been read yet
     std::optional<bool> listsSubtitles;
-    Time nextGuess = 3 * second; // at the length of what comes in order
+    bool lacksLength = false;    // it states none, and its last packet doesn't tell it
+    Time nextGuess = 3 * second; // at its length, or that of what comes in order
 
-    // Where times have jumped they lead no seek: the key frames that were read do.
+    // Where times jump they lead no seek: places in the file do, of which their shift is known.
     bool isPadded = false; // its sound has empty packets
     struct Mark {
         int64_t Byte = 0;
         Time Shift = 0;
     };
     std::map<Time, Mark> marks;
+    bool hasJumps = false; // found when it was opened
+    struct Place {
+        int64_t Byte = 0;
+        Time At = 0; // by the file's own times
+    };
+    std::optional<Place> PlaceBehind(int64_t byte);
 };

@@ -67,9 +67,9 @@ std::optional<int64_t> LatestTimeIn(QByteArrayView cluster)
 
 } // namespace
 
-std::optional<int64_t> LastMatroskaTime(IAsyncReader& reader)
+std::optional<int64_t> LastMatroskaTime(IAsyncReader& reader, int64_t most)
 {
-    constexpr int64_t first = 1 << 20, most = 64 << 20;
+    constexpr int64_t first = 256 << 10;
     int64_t length = 0, available = 0;
     (void)reader.Length(length, available);
     for (int64_t size = first; size <= most; size *= 4) {

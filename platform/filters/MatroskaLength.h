@@ -4,4 +4,4 @@
 #include "platform/graph/Roles.h"
 
 // The latest time in the file's last cluster, in the file's own units. Nothing: none was found.
-std::optional<int64_t> LastMatroskaTime(IAsyncReader& reader);
+std::optional<int64_t> LastMatroskaTime(IAsyncReader& reader, int64_t most);

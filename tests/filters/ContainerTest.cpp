@@ -1,28 +1,35 @@
 #include "platform/filters/Container.h"
 
 #include "platform/filters/FileReader.h"
+#include "platform/filters/SplitterEvents.h"
 #include "tests/Media.h"
 #include "tests/filters/CountingReader.h"
 
 #include <QtEndian>
 
-// The last time of a recording says little about its length when advertisements were cut out.
-TEST(Container, TakesOffTheLengthWhatTheTimesLeaveOut)
+// The last time of a recording says little about its length when it was joined, or advertisements were cut out.
+TEST(Container, KnowsTheLengthAndThePlacesOfAJoinedRecording)
 {
-    QByteArray film;
-    for (const char* from : { "0", "600" }) {
-        QFile part(Media("from" + QString(from) + ".ts",
-            QString("-f lavfi -i color=s=64x48:r=25:d=8 -g 25 -c:v mpeg2video -output_ts_offset ") + from));
-        ASSERT_TRUE(part.open(QIODevice::ReadOnly));
-        film += part.readAll();
+    const auto part = [](int from) {
+        QFile file(Media(QString("from%1.ts").arg(from),
+            QString("-f lavfi -i color=s=64x48:r=25:d=40 -g 25 -c:v mpeg2video -output_ts_offset %1").arg(from)));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    for (const int from : { 600, 0 }) {
+        SCOPED_TRACE(from);
+        const QByteArray first = part(0);
+        Result result = S_OK;
+        const auto container =
+            Container::Open(std::make_shared<CountingReader>(first + part(from)), "joined.ts", result);
+        ASSERT_TRUE(container);
+        EXPECT_NEAR(double(container->Duration()) / second, 80, 0.5);
+        container->Select({ 0 });
+        for (const int place : { 70, 30, 50 }) {
+            EXPECT_NEAR(double(container->Seek(place * second).value_or(0)) / second, place, 16);
+            EXPECT_EQ(container->Read()->pos > first.size(), place > 40) << place;
+        }
     }
-    Result result = S_OK;
-    const auto container = Container::Open(std::make_shared<CountingReader>(film), "joined.ts", result);
-    ASSERT_TRUE(container);
-    EXPECT_GT(container->Duration(), 600 * second);
-    container->Select({ 0 });
-    while (container->Read()) { }
-    EXPECT_NEAR(double(container->Duration()) / second, 16, 0.5);
 }
 
 // The disk kept the recording badly.
@@ -64,6 +71,46 @@ static std::unique_ptr<Container> OpenOnDisk(const QString& name)
     const auto reader = std::make_shared<FileReader>();
     Result result = reader->Load(name);
     return Container::Open(Query<IAsyncReader>(&reader->Output()), name, result);
+}
+
+// The sound goes on meanwhile.
+TEST(Container, CountsAPictureThatStandsForLong)
+{
+    const auto container = OpenOnDisk(Media("standing.ts",
+        "-f lavfi -i testsrc2=s=160x120:r=25:d=100 -f lavfi -i sine=d=100 -vf \"select='lt(t,30)+gt(t,70)'\" "
+        "-vsync vfr -c:v mpeg2video -q:v 2 -c:a mp2 -b:a 32k"));
+    ASSERT_TRUE(container);
+    EXPECT_NEAR(double(container->Duration()) / second, 100, 0.5);
+}
+
+// On a server that gives any part of it.
+TEST(Container, KnowsTheLengthOfADistantRecordingThatStatesNone)
+{
+    struct DistantFile : FileReader, IAMOpenProgress {
+        double QueryProgress() const override { return 0; }
+    };
+    const QString name = Media("distant.webm", "-f lavfi -i color=s=64x48:r=25:d=30 -c:v libvpx -live 1");
+    const auto reader = std::make_shared<DistantFile>();
+    Result result = reader->Load(name);
+    const auto container = Container::Open(Query<IAsyncReader>(&reader->Output()), name, result);
+    ASSERT_TRUE(container);
+    EXPECT_NEAR(double(container->Duration()) / second, 30, 0.1);
+}
+
+// A program that writes into a pipe can't come back to state it.
+TEST(Container, GuessesTheLengthOfASongFromAPipe)
+{
+    constexpr int samplesAt = 22; // how many there are, but for the highest bits
+    QFile file(Media("piped.flac", "-f lavfi -i sine=r=48000:d=60"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    Result result = S_OK;
+    const auto container = Container::Open(
+        std::make_shared<CountingReader>(file.readAll().replace(samplesAt, 4, QByteArray(4, 0))), "piped.flac", result);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    for (PacketPtr packet = container->Read(); packet && container->TimeOf(*packet) < 4 * second;)
+        packet = container->Read();
+    EXPECT_NEAR(double(container->Duration()) / second, 60, 10);
 }
 
 // Nothing but the first bytes is on the disk.
