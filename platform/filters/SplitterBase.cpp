@@ -411,7 +411,8 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             if (!queueChanged.wait(hold, stop, [this] { return isStarved || HasDryPin(nearlyDry); }))
                 return;
         }
-        if (lastEnd && lastEnd + second < segment) {
+        const bool isWithin = !duration || segment <= duration; // else it is another file, played along, that has more
+        if (lastEnd && lastEnd + second < segment && isWithin) {
             GoAsFarAsPossible();
             return;
         }

@@ -244,6 +244,21 @@ TEST(Sound, ASeekBetweenKeyFramesIsHeardFromItsPlace)
     }
 }
 
+TEST(Sound, AShorterFileBesideTheFilmHoldsNoSeekBack)
+{
+    const QString film = Media("shorter/film.mkv", picture + Tone(400, 44100) + "-c:v mpeg4 -g 30 -c:a mp2");
+    Media("shorter/film.eng.wav", Tone(2000, 48000) + "-t 5");
+    Bench bench([](TSettingsKey area) { area.WriteInteger("AutoExternalAudio", 1); });
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->PlaySoundTrack(1);
+    ear.Play(0.5);
+    bench.Playback->SeekTo(12 * second);
+    ear.Play(1);
+    EXPECT_GT(bench.Playback->GetMediaPosition(), 12 * second);
+}
+
 TEST(Sound, TheGainForAc3NeverReachesAnotherTrack)
 {
     const QString film = FiveTracks();
