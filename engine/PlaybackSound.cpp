@@ -9,6 +9,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 
@@ -194,6 +195,7 @@ void TPlayback::PlaySoundTrack(int index)
         ReadStreamFacts(*graph, facts);
         player.Now.Sound = facts.Sound;
         player.Now.Tracks = facts.Tracks;
+        ApplyRate(); // a receiver may play it now, or no longer
         player.Listeners.Tell(&TPlayerListener::StatesChanged);
     });
 }
@@ -211,8 +213,18 @@ bool TPlayback::IsStation() const
     return transport && IsWebAddress(player.Now.FileName) && !transport->CanSeek() && transport->Duration() == 0;
 }
 
+// It plays compressed sound as fast as its own clock beats.
+static bool GoesToReceiver(const FilterGraph& graph)
+{
+    const auto renderer = FindAudioRenderer(graph);
+    return renderer && WaveTagOf(InputsOf(*renderer).front()->Type()) == MEDIASUBTYPE_DOLBY_AC3_SPDIF.a;
+}
+
 // What is sent now can't be played any faster, and what is played slower has to be left out.
-bool TPlayback::HasOneSpeed() const { return (player.Now.IsTelevision || IsStation()) && !MovesOnlyPitch(player); }
+bool TPlayback::HasOneSpeed() const
+{
+    return (graph && GoesToReceiver(*graph)) || ((player.Now.IsTelevision || IsStation()) && !MovesOnlyPitch(player));
+}
 
 void TPlayback::ChangePlaybackRate(int change)
 {

@@ -330,6 +330,8 @@ TEST(Sound, AReceiverGetsATracksFramesAgainAfterAnotherDecoderHadToPlay)
         EXPECT_EQ(WaveTagOf(InputsOf(*renderer).front()->Type()) == bursts, track == 0) << track;
         EXPECT_TRUE(bench.Playback->SoundTracks()[size_t(track)].IsChosen);
     }
+    bench.Playback->ChangePlaybackRate(500);
+    EXPECT_EQ(bench.Player.Now.Rate, 1000) << "its clock beats as always";
 }
 
 TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
