@@ -17,6 +17,7 @@ struct TDemuxTrack {
     QString Name;     // its title alone, without the language
     QString Language; // "eng", "pt-BR", or empty
     TrackFlags Flags;
+    std::vector<MediaType> Types; // where the parser knows them; else they follow from the rest
 };
 
 struct TDemuxMediaTrack : TDemuxTrack {

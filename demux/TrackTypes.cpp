@@ -92,6 +92,8 @@ MediaType SoundTypeOf(uint32_t codecId, const QByteArray& block, bool isAlternat
 
 std::vector<MediaType> TypesOf(const TDemuxVideoTrack& track)
 {
+    if (!track.Types.empty())
+        return track.Types;
     const uint32_t code = track.Bitmap().biCompression;
     const QByteArray extra = track.Format.mid(sizeof(BitmapInfoHeader));
     VideoInfoHeader shortHeader = ShortHeaderOf(track);
@@ -127,6 +129,8 @@ std::vector<MediaType> TypesOf(const TDemuxVideoTrack& track)
 
 std::vector<MediaType> TypesOf(const TDemuxAudioTrack& track)
 {
+    if (!track.Types.empty())
+        return track.Types;
     std::vector<MediaType> types;
     if (track.CodecId == FourCC("vrbs")) {
         if (!track.AltFormat.isEmpty())
@@ -142,5 +146,7 @@ std::vector<MediaType> TypesOf(const TDemuxAudioTrack& track)
 
 std::vector<MediaType> TypesOf(const TDemuxSubtitleTrack& track)
 {
+    if (!track.Types.empty())
+        return track.Types;
     return { SubtitleTypeOf(track.Subtype, { track.Name, track.Language, track.Flags }, track.Header) };
 }

@@ -2,6 +2,7 @@
 
 #include "demux/Parsers.h"
 #include "demux/TrackTypes.h"
+#include "demux/foreign/ForeignParser.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/ServerAnswer.h"
 #include "platform/filters/AddressReader.h"
@@ -143,8 +144,10 @@ std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
             return nullptr;
         if (file && file->FileKind() == PatientFile::Kind::BeingWritten && !kind->Traits.ReadsGrowingFiles)
             throw EHandOver("another program is writing it");
-        return TSplitterPart::Open(std::move(reader), kind->Probe, !parts.empty());
+        return TSplitterPart::Open(reader, isForeign ? ProbeForeignFile : kind->Probe, !parts.empty());
     } catch (const EHandOver& reason) {
+        if (takesAll && parts.empty() && !std::exchange(isForeign, true))
+            return OpenPart(reader, parser, whyNot);
         whyNot = QString::fromUtf8(reason.what());
     } catch (const EReadFailed& error) {
         Log("Can't open the file: ", error.what()); // the machine's splitter will say what is wrong

@@ -31,6 +31,7 @@ public:
     Result Load(const QString& fileName, const MediaType* type = nullptr) override;
     QString FileName() const override { return fileName; }
     QString HandedOver() const { return handedOver; } // empty: it wasn't
+    void TakeAll() { takesAll = true; }               // nothing is handed over
 
     // After Load, with that file first. The list ends before the first file that doesn't fit; with `forceTry` other
     // containers and formats do, and `changed` says so. Answers the number of files, or 0 when no other was joined.
@@ -105,6 +106,7 @@ private:
     // Fixed once the files are open.
     QString fileName;
     QString handedOver;
+    bool takesAll = false, isForeign = false; // all parts are, or none
     std::shared_ptr<FileReader> sharedReader;
     std::vector<TPart> parts;
     std::vector<TStream> streams; // sound, subtitles, pictures

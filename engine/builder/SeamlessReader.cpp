@@ -78,6 +78,7 @@ TSource TrySeamlessReader(FilterGraph& graph, TCustomGraphBuilder& builder, cons
         || CollectSeamlessParts(item, options).size() < 2)
         return {};
     const auto splitter = Query<TMultiSplitter>(CreateBuiltInFilter({ kind->Parser, builder.Context }));
+    splitter->TakeAll();
     const TSource source =
         OpenSource(graph, builder, splitter, QString("VTL Seamless Reader for ") + kind->Name, item.FileName);
     if (!source.Reader)

@@ -16,6 +16,7 @@ public:
     int64_t Arrived() override;
     int64_t ReadyAhead() const override;
     void Interrupt(bool interrupted) override;
+    const std::shared_ptr<IAsyncReader>& Reader() const { return reader; }
 
 private:
     const std::shared_ptr<IAsyncReader> reader;

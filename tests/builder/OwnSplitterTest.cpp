@@ -207,7 +207,7 @@ TEST(OwnSplitting, AnMp4BehindAnotherHeaderPlays)
 TEST(OwnSplitting, PartsPlayAsOneWithoutAGap)
 {
     const std::pair<QString, QString> kinds[] = { { "avi", "-c:v mpeg4 -c:a pcm_s16le" }, { "mkv", h264 + "-c:a flac" },
-        { "mp4", h264 + "-c:a aac" } };
+        { "mp4", h264 + "-c:a aac" }, { "new.mkv", h265 + "-c:a flac" } };
     for (const auto& [extension, codecs] : kinds) {
         SCOPED_TRACE(extension.toStdString());
         QStringList parts;
@@ -333,15 +333,16 @@ TEST(OwnSplitting, PartsAreJoinedOnlyAsTheOptionsSay)
     }
 }
 
-TEST(OwnSplitting, APartThatIsHandedOverPlaysAlone)
+// Where the first part is the player's own, a later one that isn't ends the film.
+TEST(OwnSplitting, APartThatIsHandedOverCanBeTheFirst)
 {
     const QString own = Film("own.mkv"), foreign = Film("foreign.mkv", "-c:a libopus");
     for (const auto& [first, second] : { std::pair(own, foreign), { foreign, own } }) {
         Choices choices({ { "SeamlessCondition", 1 }, { "SeamlessUseSameFile", 0 }, { "SeamlessForceTry", 1 } });
         Played played(choices, { .FileName = first, .LaterEntries = { second } });
-        EXPECT_EQ(played.Taker(), first == own ? matroska : machine);
+        EXPECT_EQ(played.Taker(), first == own ? matroska : "VTL Seamless Reader for MKV");
         ASSERT_TRUE(played.ToEnd());
-        EXPECT_EQ(played.pictures->Count(), 25u);
+        EXPECT_EQ(played.pictures->Count(), first == own ? 25u : 50u);
     }
 }
 
