@@ -8,6 +8,8 @@
 #include "platform/threads/Prompt.h"
 #include "playlist/PlayList.h"
 
+#include <QRegularExpression>
+
 QString PlayingFile(const TPlayer& player)
 {
     QString name = player.Now.FileName;
@@ -16,6 +18,13 @@ QString PlayingFile(const TPlayer& player)
             name = part.FileName;
     }
     return name;
+}
+
+// The title of the first part, which a person may have given it, without what is said there of the others.
+static QString TitleAlone(const TPlayList& list, const QString& file)
+{
+    static const QRegularExpression others("^\\(\\+\\d+\\) ");
+    return list.GetTitleOfFile(file).remove(others);
 }
 
 TJoinedParts::TJoinedParts(TPlayer& player)
@@ -47,14 +56,14 @@ void TJoinedParts::NoteInList(TPlayer& player, const TOpenRequest& request)
     }
     if (!parts.empty()) {
         const QString& first = parts[0].FileName;
-        list.SetEntryTitle(first, QStringLiteral("(+%1) %2").arg(parts.size()).arg(DisplayNameOfPath(first)));
+        list.SetEntryTitle(first, QStringLiteral("(+%1) %2").arg(parts.size()).arg(TitleAlone(list, first)));
     }
 }
 
 void TJoinedParts::ItemCloses()
 {
     if (const auto& parts = player.Now.Parts; !parts.empty())
-        player.PlayList->SetEntryTitle(parts[0].FileName, DisplayNameOfPath(parts[0].FileName));
+        player.PlayList->SetEntryTitle(parts[0].FileName, TitleAlone(*player.PlayList, parts[0].FileName));
 }
 
 void TJoinedParts::Heartbeat(bool)

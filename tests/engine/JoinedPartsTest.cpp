@@ -52,6 +52,7 @@ TEST(JoinedParts, AreOneItemWithEachPartsSubtitlesAndSkips)
     EXPECT_EQ(bench.Player.Now.Parts.size(), 3u);
     EXPECT_EQ(bench.Playback->GetMediaDuration(), 18 * second);
     EXPECT_EQ(bench.List.GetEntryTitle(0), "(+3) movie1.mp4");
+    bench.List.RetitleEntry(0, "Holiday");
     EXPECT_EQ(LinesOf(bench), "1000 one, 7000 two, 13000 three");
 
     Time lastInFirst = 0;
@@ -72,7 +73,7 @@ TEST(JoinedParts, AreOneItemWithEachPartsSubtitlesAndSkips)
     }));
     EXPECT_FALSE(bench.Opened.contains("movie2.mp4"));
     bench.Opening->EnterIdleState();
-    EXPECT_EQ(bench.List.GetEntryTitle(0), "movie1.mp4");
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "Holiday");
 }
 
 TEST(JoinedParts, EachPartsStartIsSkipped)
