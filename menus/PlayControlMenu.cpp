@@ -1,5 +1,6 @@
 #include "audio/AudioOptions.h"
 #include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
 #include "commands/ShortCut.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
@@ -171,9 +172,17 @@ TMenuNode PlayControlMenu(TPlayer& player)
     const auto rate = [&](int change) { return [&playback, change] { playback.ChangePlaybackRate(change); }; };
     const auto hasFrames = [&now, canSeek = CanSeek(player)] { return canSeek() && now.IsFilm; };
     const auto playsFiles = [&now] { return !now.IsDisc && !now.IsTelevision; };
-    const auto hasFiles = [&player, playsFiles] { return playsFiles() && player.PlayList->Count() > 0; };
+    const auto hasFiles = [&player, &now, playsFiles] {
+        return now.IsDisc || (playsFiles() && player.PlayList->Count() > 0);
+    };
     const auto hasNext = [&player, hasFiles, playsFiles] { // the folder's, if the only listed file was deleted
         return hasFiles() || (playsFiles() && !player.PlayList->LastPlayedFile().isEmpty());
+    };
+    // A disc has chapters. Their rows are in its menu; media keys, remote controls and the wheel know only these.
+    const auto step = [&player, &now, control](TPlayback::TPlayControl which, const char* chapter) {
+        return [&player, &now, chapter, goes = control(which)] {
+            now.IsDisc ? void(player.Menus->Click(chapter)) : goes();
+        };
     };
     const auto never = [] { return false; };
     player.Commands->Add(u"AudioTempoResetCmd", { rate(0) });
@@ -186,10 +195,12 @@ TMenuNode PlayControlMenu(TPlayer& player)
             Item("N1106", "한 프레임 뒤로", ",", [&] { playback.StepFrames(-1); }).EnabledIf(hasFrames),
             Item("N250", "한 프레임 앞으로", ".", [&] { playback.StepFrames(1); }).EnabledIf(hasFrames),
             Line(),
-            Item("N39", "이전 파일", "PgUp", control(TPlayback::PreviousControl))
+            Item("N39", "이전 파일", "PgUp", step(TPlayback::PreviousControl, "ChapterP1"))
                 .EnabledIf(hasFiles)
                 .VisibleIf(playsFiles),
-            Item("N40", "다음 파일", "PgDn", control(TPlayback::NextControl)).EnabledIf(hasNext).VisibleIf(playsFiles),
+            Item("N40", "다음 파일", "PgDn", step(TPlayback::NextControl, "ChapterN1"))
+                .EnabledIf(hasNext)
+                .VisibleIf(playsFiles),
             Line(),
             PlayMoveMenu(player),
             RepeatPlayMenu(player),

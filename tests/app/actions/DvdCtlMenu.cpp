@@ -109,6 +109,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "ChapterN1", Idle, IsInChapter(1, 3), InTitle },
         { "R1 R2 N35 N199 N200 N201", Idle, IsInMenu(), InTitle },
         { "N202", Idle, IsInChapter(1, 2), InCalledMenu },
+        { "N39", Idle, IsInChapter(1, 1), InTitle }, // as media keys and remote controls press it
         { "N1x1", Idle, Scans(-1), InTitle },
         { "N1x2", Idle, Scans(-2), InTitle },
         { "N1x3", Idle, Scans(-4), InTitle },
