@@ -171,9 +171,12 @@ std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
 QByteArray ReadCover(QIODevice& file)
 {
     const TContainer song(file);
+    QByteArray cover;
     for (const AVStream* stream : song.Streams()) {
-        if (const AVPacket& picture = stream->attached_pic; IsCover(*stream) && picture.size > 0)
-            return { reinterpret_cast<const char*>(picture.data), picture.size };
+        const AVDictionaryEntry* const about = av_dict_get(stream->metadata, "comment", nullptr, 0);
+        const bool isWanted = cover.isEmpty() || (about && QByteArrayView(about->value) == "Cover (front)");
+        if (const AVPacket& picture = stream->attached_pic; IsCover(*stream) && picture.size > 0 && isWanted)
+            cover = { reinterpret_cast<const char*>(picture.data), picture.size };
     }
-    return {};
+    return cover;
 }

@@ -488,8 +488,10 @@ TrackFlags FlagsOf(const AVStream& stream)
 {
     const auto has = [&](int flag) { return (stream.disposition & flag) != 0; };
     const bool isSubtitle = stream.codecpar->codec_type == AVMEDIA_TYPE_SUBTITLE; // some writers flag all sound
-    return { has(AV_DISPOSITION_DEFAULT), isSubtitle && has(AV_DISPOSITION_FORCED), has(AV_DISPOSITION_COMMENT),
-        has(AV_DISPOSITION_ATTACHED_PIC) };
+    const AVDictionaryEntry* const about = av_dict_get(stream.metadata, "comment", nullptr, 0);
+    const bool isFront = has(AV_DISPOSITION_ATTACHED_PIC) && about && !std::strcmp(about->value, "Cover (front)");
+    return { has(AV_DISPOSITION_DEFAULT) || isFront, isSubtitle && has(AV_DISPOSITION_FORCED),
+        has(AV_DISPOSITION_COMMENT), has(AV_DISPOSITION_ATTACHED_PIC) };
 }
 
 MediaType SubtitleTypeOf(const Guid& subtype, const TrackFacts& track, QByteArrayView header)

@@ -307,6 +307,19 @@ TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)
     }
 }
 
+TEST(Visual, OfSeveralCoversTheFrontShows)
+{
+    const QString covers = "-f lavfi -i sine=d=30 -i " + Coloured("back.png", "red") + " -i "
+        + Coloured("front.png", "blue")
+        + " -map 0 -map 1 -map 2 -c:v copy -disposition:v attached_pic -metadata:s:v:0 comment='Cover (back)'"
+          " -metadata:s:v:1 comment='Cover (front)'";
+    VisualBench bench;
+    for (const QString& song : { Media("covers/a.mp3", covers), Media("covers/b.flac", covers) }) {
+        ASSERT_TRUE(bench.Open(song));
+        EXPECT_TRUE(bench.Shows("b")) << song.toStdString();
+    }
+}
+
 TEST(Visual, PhotosWaitWithTheirMusic)
 {
     Coloured("waiting/a.png", "red");
