@@ -303,7 +303,11 @@ void TVisualization::LeavePhoto()
 
 void TVisualization::GiveTexts()
 {
-    const TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
+    TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
+    if (player.Playback->HasRange() || player.Playback->IsStation()) { // its tags are those of all its songs
+        tags.Artist.clear();
+        tags.Title = WithoutNumber(player.Now.Title);
+    }
     QStringList lines;
     for (const QString& format : QString(player.Options<TVideoOptions>().SVAlbumInfo).split(u'\n')) {
         if (const QString line = FormatTagTitle(player, player.Now.FileName, tags, format).trimmed(); !line.isEmpty())

@@ -345,6 +345,22 @@ TEST(Visual, PhotosWaitWithTheirMusic)
     EXPECT_TRUE(bench.Beats(changesTwice));
 }
 
+TEST(Visual, NamesTheSongOfAnAlbumInOneFile)
+{
+    Coloured("album/a.png", "red");
+    VisualBench bench;
+    bench.Options.NotUseVisOnTray.Use(0);
+    bench.Options.AudioVisScreen.Use(3);
+    const QString song = "<1,20>" + Media("album/all.flac", "-f lavfi -i sine=d=30");
+    bench.List.AddEntry({ song, "Second" });
+    bench.Opening->PlayEntry(song);
+    EXPECT_TRUE(bench.Beats([&] {
+        const QImage seen = bench.Renderers->PictureScreen->Grab().convertToFormat(QImage::Format_RGB32);
+        const auto* const pixels = reinterpret_cast<const QRgb*>(seen.constBits());
+        return std::any_of(pixels, pixels + seen.sizeInBytes() / 4, [](QRgb one) { return qBlue(one) > 150; });
+    }));
+}
+
 // Each comes and goes without the other, and a song whose lyrics are shown leaves nothing to the next one.
 TEST(Visual, TakesThePlaceOfACoverForAsLongAsAPersonWants)
 {
