@@ -641,6 +641,15 @@ TEST(Opening, SubtitlesThatCountPicturesGoByTheirOwnFilm)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines.at(0).Start, 2000);
 }
 
+TEST(Opening, APhotoThatNobodyCanDecodeStopsNoShow)
+{
+    const QString good = Media("phone/2.png", "-f lavfi -i color=s=64x48 -frames 1"),
+                  odd = Text("phone/1.heic", "no photo");
+    Bench bench;
+    bench.Opening->OpenList({ { odd, good }, odd });
+    EXPECT_TRUE(bench.Plays(good));
+}
+
 TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
 {
     const QString film = Song("downloads/film.wav", 60), unnamed = Song("downloads/x.wav", 5) + ".old";
