@@ -19,7 +19,8 @@
 namespace {
 
 const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
-const QString everyPhotoMask = photoMask + QStringLiteral(";*.AVIF;*.HEIC;*.HEIF;*.TIF;*.TIFF;*.WEBP");
+const QString otherPhotoMask = QStringLiteral("*.AVIF;*.TIF;*.TIFF;*.WEBP"); // no slide show has them
+const QString everyPhotoMask = photoMask + u';' + otherPhotoMask + QStringLiteral(";*.HEIC;*.HEIF");
 
 QString KindOf(const QString& name) // by its first bytes; empty: it has none
 {
@@ -94,9 +95,9 @@ void AddMedia(
     std::ranges::move(found, std::back_inserter(entries));
 }
 
-TPlayListSettings ForPhotos(TPlayListSettings settings)
+TPlayListSettings WithMask(TPlayListSettings settings, const QString& mask)
 {
-    settings.MediaFileMask = photoMask;
+    settings.MediaFileMask = mask;
     return settings;
 }
 
@@ -202,8 +203,10 @@ std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSe
     const bool isAlone = entries.empty() || FolderOfFile(disc.FileName) == FolderOfFile(entries[0].FileName);
     if (!disc.FileName.isEmpty() && isAlone) // other films may lie beside its folder
         return { disc };
-    if (entries.empty())
-        AddMedia(listing, ForPhotos(settings), entries);
+    for (const QString& photos : { photoMask, otherPhotoMask }) {
+        if (entries.empty())
+            AddMedia(listing, WithMask(settings, photos), entries);
+    }
     return entries;
 }
 
@@ -211,7 +214,8 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
 {
     if (!FolderExists(folder))
         return {};
-    for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
+    for (const QString& mask : { settings.MediaFileMask, photoMask, otherPhotoMask }) {
+        const TPlayListSettings each = WithMask(settings, mask);
         TFolderWalk walk { each, stop, {}, {} };
         walk.Walk(WithoutSlash(folder));
         if (!walk.Entries.empty())

@@ -142,7 +142,7 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
                 continue; // it holds papers or photos. One by itself is still tried, and says what it lacks.
             else if (IsWebAddress(name) || IsMediaFile(name, lists.MediaFileMask))
                 found->Placed.push_back({ name });
-            else if (IsPictureName(name))
+            else if (IsPhoto(name))
                 photos.push_back({ name });
         }
         LeaveOutFilesOf(found->Placed, found->Appended);

@@ -845,6 +845,12 @@ TEST(FolderFiles, PhotosCountWhereNothingElseDoes)
     player.List.Clear();
     player.List.AddFiles({ folder.path() }, false);
     EXPECT_EQ(Names(player.List), QStringList("song.mp3"));
+
+    const QTemporaryDir scans;
+    Touch(scans, { "1.tif", "2.heic", "sub/3.webp" });
+    player.List.Clear();
+    player.List.AddFiles({ scans.path() }, false);
+    EXPECT_EQ(Names(player.List), (QStringList { "1.tif", "3.webp" }));
 }
 
 TEST(PlayList, RemembersThirtyFiles)

@@ -252,6 +252,7 @@ static const TActions actions("PlayListWindow", [] {
         inWindow(DragsToTheEnd, Lists("acdB")),
         inWindow(drops({ "/e.txt", "/f.avi", "/p.jpg", "http://host/g" }), Lists("aFgbcd")),
         inWindow(drops({ "/e.txt", "/p.jpg" }), Lists("aPbcd")),
+        inWindow(drops({ "/p.webp" }), Lists("aPbcd")),
         inWindow(hearsNextSongUnderMenu, Lists("aCd")),
 
         { "PlayListNewAlbumCmd", Idle, Then(asksForName, Both(Shows("New"), Lists(""))), HasAlbums },
