@@ -31,7 +31,8 @@ struct TSwitch {
 
 bool IsThere(const QString& name)
 {
-    return name.contains(u"://") || name.startsWith(u"//") || LookAt(name) || FindNames({ name }) != QStringList(name);
+    const bool isPartOfFile = name.startsWith(u'<'); // other names are absolute
+    return name.contains(u"://") || name.startsWith(u"//") || isPartOfFile || LookAt(name) || FindNames({ name }) != QStringList(name);
 }
 
 template <auto Member, auto value> constexpr TSwitch Word(const char* word)

@@ -160,6 +160,9 @@ QString NameFromElsewhere(const QString& name, const QString& folder)
 {
     if (name.isEmpty() || IsWebAddress(name))
         return name;
+    static const QRegularExpression partOfFile(QStringLiteral("^<[0-9.]+,[0-9.]+>(?=/)")); // a song of an album
+    if (const qsizetype part = partOfFile.match(name).capturedLength(); part > 0)
+        return name.first(part) + NameFromElsewhere(name.sliced(part), folder);
 
     QString path = name;
     const bool isAddress = path.startsWith(u"file:", Qt::CaseInsensitive);

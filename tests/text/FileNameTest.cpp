@@ -40,6 +40,7 @@ TEST(FileName, NamesFromElsewhereBecomeNative)
         { "http://host/a%20b.mp3?x=1", "http://host/a%20b.mp3?x=1" },
         { "zip:///x/a.zip,3", "zip:///x/a.zip,3" },
         { "Track 1: a.mp3", "/films/Track 1: a.mp3" },
+        { "<30,61.5>/x/album.flac", "<30,61.5>/x/album.flac" },
     };
     for (const auto& each : cases)
         EXPECT_EQ(NameFromElsewhere(each.name, "/films/"), each.native) << each.name;
