@@ -13,7 +13,9 @@
 #include "engine/subtitles/CaptionPutThread.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/subtitles/SubtitleSite.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdNavigator.h"
+#include "platform/filters/SplitterBase.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -233,6 +235,45 @@ std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) cons
     return std::pair(inItem(*start), inItem(*start + HeardFor(lines, lines[index].Start, tail)));
 }
 
+void TCurrentSubtitles::ReadNextLine(std::function<void()> then)
+{
+    constexpr std::chrono::seconds longest(3); // later, a jump would come as a surprise
+    if (!isActive)
+        return;
+    whenRead = std::move(then);
+    mostForReading.setRemainingTime(longest);
+    ReadAhead();
+}
+
+// A stream is read as far ahead as its lines show earlier, and further while somebody waits for the next one. What is
+// known behind a gap may not be that.
+void TCurrentSubtitles::ReadAhead()
+{
+    constexpr Time step = 10 * second, farthest = 60 * second;
+    Time ahead = 0;
+    {
+        std::lock_guard hold(SubtitleLock());
+        for (const auto& slot : Set().Slots) {
+            const TSubtitleTrack* track = Set().Track(slot.Source);
+            if (track && track->IsStream && track->GetClassCount() > 0)
+                ahead = std::max(ahead, -(Set().SyncOffset + track->Classes[0].Offset) * millisecond);
+        }
+    }
+    const auto source = FindFilterByInterface<SplitterBase>(*player.Playback->Graph());
+    if (whenRead) {
+        const Time from = Position();
+        const Time readTo = source && Set().Current().IsStream ? std::max(from, source->ReadTo()) : from + farthest;
+        const auto next = LineTimes(1);
+        const bool isRead = next && next->first + player.Playback->RangeStart() + ahead <= readTo;
+        if (isRead || readTo >= from + farthest || mostForReading.hasExpired())
+            std::exchange(whenRead, {})();
+        else
+            ahead = std::max(ahead, readTo - from + step);
+    }
+    if (source)
+        source->ReadAhead(ahead);
+}
+
 // ---- files ----------------------------------------------------------------------------------------
 
 // Where each part of a joined film has a file of its own, the one that a person opens is that of the part that plays.
@@ -426,6 +467,7 @@ std::shared_ptr<ICaptionSource> TCurrentSubtitles::CaptionSource() const { retur
 void TCurrentSubtitles::ItemCloses()
 {
     isActive = false;
+    whenRead = {};
     putThread.reset();
     if (TVideoTransform* transform = GetVideoTransform(player))
         transform->SetCaptionSource(nullptr); // its graph may take a while to end
@@ -455,6 +497,7 @@ void TCurrentSubtitles::Heartbeat(bool)
         putThread->Wake(); // it sleeps while the film is paused; neither a seek nor the way on need bring a picture
     if (NoteShown() && !drawingTransform.expired())
         GetVideoTransform(player)->RedrawFrame();
+    ReadAhead();
 }
 
 void TCurrentSubtitles::RequestCaptionRedraw()

@@ -52,6 +52,7 @@ public:
     // than they are seen, but not into the next line. They are counted from the one that began last, which may have
     // vanished.
     std::optional<std::pair<Time, Time>> LineTimes(int step) const;
+    void ReadNextLine(std::function<void()> then); // which follows when it is known, or when there seems to be none
 
     std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved
 
@@ -83,6 +84,7 @@ public:
 
 private:
     void ItemOpened() override;
+    void Seeks(Time) override { whenRead = {}; }
     void ItemCloses() override;
     void Heartbeat(bool isSlow) override;
 
@@ -99,6 +101,7 @@ private:
     void ChoosePath();
     bool NoteShown(); // true: something else shows
     Time Position() const;
+    void ReadAhead();
 
     TPlayer& player;
     TSettingsStore& settings;
@@ -113,6 +116,8 @@ private:
     std::shared_ptr<const std::vector<AttachedFont>> fonts;
     std::array<TShownCaptions, 3> shown;
     bool isActive = false;
+    std::function<void()> whenRead; // the next line
+    QDeadlineTimer mostForReading;
 
     // The path: one of these, or none.
     std::unique_ptr<TCaptionPutThread> putThread;

@@ -377,9 +377,11 @@ void TMovParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
     QueueSubtitlesUntil(*packet.Start + subtitlesAhead);
 }
 
+constexpr int64_t pauseSize = 2; // between lines stand samples without text
+
 void TMovParser::QueueSubtitlesUntil(Time end)
 {
-    constexpr int64_t pauseSize = 2, largest = 64 << 10; // between lines stand samples without text
+    constexpr int64_t largest = 64 << 10;
     for (const auto& [number, track] : context.SubtitleTracks) {
         TSampleIndex& index = indexes[number];
         while (index.Next < index.Samples.size() && index.StartOf(index.Samples[index.Next]) <= end
@@ -403,8 +405,12 @@ std::optional<Time> TMovParser::Seek(Time target, bool forward)
     const auto reached = TIndexedParser::Seek(target, forward);
     subtitlesAhead = 0;
     for (const auto& [number, track] : context.SubtitleTracks) {
+        TSampleIndex& index = indexes[number];
         if (target > 0)
-            indexes[number].SeekTo(std::min(target, reached.value_or(target)));
+            index.SeekTo(std::min(target, reached.value_or(target)));
+        // "Previous subtitle line" goes to the ones before.
+        for (int lines = mostSubtitlesAhead > 0 ? 2 : 0; lines > 0 && index.Next > 0;)
+            lines -= index.Samples[--index.Next].Size > pauseSize;
     }
     return reached;
 }

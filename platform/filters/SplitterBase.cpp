@@ -339,13 +339,22 @@ void SplitterBase::StreamPin::Lateness(Time by)
         suppliedTo = splitter.StreamTimeNow() - by;
 }
 
+void SplitterBase::ReadAhead(Time by)
+{
+    if (subtitlesAhead.exchange(by) >= by)
+        return;
+    std::lock_guard hold(queueLock);
+    queueChanged.notify_all();
+}
+
 bool SplitterBase::HasHungryPin(double plenty) const
 {
+    const Time ahead = subtitlesAhead > 0 && !readsEarlier ? subtitlesAhead + enoughSound : 0;
     const auto wantsMore = [&](const StreamPin* pin) {
         const auto& queue = pin->queue;
         if (pin->group == subtitleGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
             return false;
-        const Time enough = std::max(readsAhead, pin->group == soundGroup ? enoughSound : 0);
+        const Time enough = std::max({ readsAhead, ahead, pin->group == soundGroup ? enoughSound : 0 });
         const auto first = queue.front().Start(), last = queue.back().Start();
         return enough && first && last && std::abs(double(*last) - double(*first)) < double(enough) * plenty;
     };
@@ -557,7 +566,7 @@ void SplitterBase::NoteEnd(const Packet& packet)
     if (!pin || pin->group == subtitleGroup || !start)
         return;
     const Time length = av_rescale_q(packet.bytes->duration, packet.bytes->time_base, graphTime);
-    lastEnd = std::max(lastEnd, *start + packet.leftOut + length);
+    lastEnd = std::max<Time>(lastEnd, *start + packet.leftOut + length);
     if (!IsLive() && lastEnd > duration + second / 2) { // a growing file, or a container that doesn't know
         isMeasured = true;
         ChangeDuration(lastEnd);

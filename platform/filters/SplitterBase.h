@@ -49,6 +49,10 @@ public:
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
 
+    // Any thread. Subtitles come as they are read, hardly before their picture. Who needs them earlier says how much.
+    void ReadAhead(Time by);
+    Time ReadTo() const { return lastEnd; } // without a gap, since the last seek
+
 protected:
     SplitterBase();
 
@@ -94,7 +98,7 @@ protected:
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is
     // enough of the film. Nothing: it has given way to the film, and goes on with the next call.
-    bool readsEarlier = false;
+    std::atomic<bool> readsEarlier { false };
     virtual std::optional<std::vector<Packet>> ReadEarlier() { return {}; }
     bool MayReadEarlier();
 
@@ -203,6 +207,8 @@ private:
     // Any thread.
     std::atomic<Time> position { 0 };
     std::atomic<double> nextRate { 1 };
+    std::atomic<Time> subtitlesAhead { 0 };
+    std::atomic<Time> lastEnd { 0 }; // of what was read, in media time
 
     // The reading thread.
     TimeCheck timeCheck;
@@ -210,7 +216,6 @@ private:
     bool hasHadPacket = false;
     bool hasGrown = false, isMeasured = false; // the length: by what was read
     std::optional<Time> missed;                // the asked-for place, which wasn't there yet when the file was opened
-    Time lastEnd = 0;                          // of what was read, in media time
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;

@@ -421,3 +421,33 @@ TEST(Subtitles, AFileThatJoinsAStyledOneHidesNoneOfItsLines)
         return shown.contains("first") && shown.contains("styled");
     }));
 }
+
+TEST(Subtitles, LinesOfAStreamAreReadWhenTheyAreNeededEarlier)
+{
+    const QString lines = Text("early.srt",
+        "1\n00:00:01,000 --> 00:00:02,000\nbefore\n\n2\n00:00:04,000 --> 00:00:05,000\nnow\n\n"
+        "3\n00:00:12,000 --> 00:00:13,000\nnext\n");
+    for (const auto& [name, codec] : { std::pair("early/a.mkv", "srt"), { "early/b.mp4", "mov_text" } }) {
+        SCOPED_TRACE(name);
+        const QString film = DarkFilm(name, "-i '" + lines + "' -map 0 -map 1 -c:s " + codec);
+        for (const int shift : { 0, -7500 }) {
+            Bench bench;
+            bench.Opening->PlayEntry(film, 5 * second);
+            ASSERT_TRUE(bench.Plays(film));
+            bench.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = shift; });
+            if (shift) {
+                EXPECT_TRUE(PauseAt(bench, 5 * second, true));
+                continue;
+            }
+            bench.Playback->PausePlayback();
+            bool isRead = false;
+            bench.Subtitles->ReadNextLine([&] { isRead = true; });
+            EXPECT_TRUE(bench.Until([&] {
+                bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+                return isRead;
+            }));
+            const auto before = bench.Subtitles->LineTimes(-1), next = bench.Subtitles->LineTimes(1);
+            EXPECT_TRUE(before && before->first == 1 * second && next && next->first == 12 * second);
+        }
+    }
+}
