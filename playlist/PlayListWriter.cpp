@@ -1,5 +1,6 @@
 #include "playlist/PlayListWriter.h"
 
+#include "core/AppPaths.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/ListBuilder.h"
