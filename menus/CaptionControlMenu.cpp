@@ -26,6 +26,7 @@ constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대
     "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
 constexpr TMessage captionKeepsLookMsg { "CaptionKeepsLookMsg",
     "지금 자막은 제 모양으로 나옵니다.\n바꾸기: 환경 설정 > 자막 > 스타일 자막" };
+constexpr TMessage captionNotForStyledMsg { "CaptionNotForStyledMsg", "지금의 스타일 자막은 그대로입니다." };
 constexpr TMessage captionPicturesKeepLookMsg { "CaptionPicturesKeepLookMsg",
     "그림으로 된 지금 자막은 제 모양으로 나옵니다." };
 constexpr TMessage captionPicturesKeepPlaceMsg { "CaptionPicturesKeepPlaceMsg",
@@ -34,21 +35,30 @@ constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만�
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
 constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%%만큼 여백을 넣습니다." };
 
-// Neither styled subtitles nor pictures follow these rows, unless an option says so.
+// Neither styled subtitles nor pictures follow these rows, unless an option says so. Some rows mean plain text alone.
 TMenuNode OfOwnLook(
     TPlayer& player, TMenuNode menu, const TMessage& ofPictures, const TOption<bool>* picturesFollow = nullptr)
 {
+    static const QStringList notForScripts { "Fade1", "N416", "N99", "N91", "N216", "N524", "N525", "N526", "N397" };
     for (TMenuNode& row : menu.Items) {
-        if (!row.Click || row.Name == u"N96" || row.Name == u"Fade1") // all subtitles can be faint
+        if (!row.Click || row.Name == u"N96" || row.Name == u"IdxSub1") // all can be faint; this one names pictures
             continue;
-        row.Click = [&player, &ofPictures, picturesFollow, click = row.Click] {
-            click();
+        const auto whyNot = [&player, &ofPictures, picturesFollow, name = row.Name]() -> const TMessage* {
             const TSubtitleTrack* const shown = player.Subtitles->GetSubtitleTrack();
-            const bool isPicture = shown && shown->Kind == TSubtitleTrack::Pictures;
-            const bool isStyled = shown && shown->Script && !player.Options<TCaptionOptions>().ExternalForceStyle;
-            if (isStyled || (isPicture && !(picturesFollow && *picturesFollow)))
-                player.Host->ShowMessage(
-                    player.Messages->Text() + '\n' + (isPicture ? ofPictures : captionKeepsLookMsg).Text());
+            if (shown && shown->Kind == TSubtitleTrack::Pictures) {
+                const bool follows = name == u"Fade1" || (picturesFollow && *picturesFollow);
+                return name == u"N397" ? &captionPicturesKeepLookMsg : follows ? nullptr : &ofPictures;
+            }
+            if (!shown || !shown->Script)
+                return nullptr;
+            if (notForScripts.contains(name))
+                return &captionNotForStyledMsg;
+            return player.Options<TCaptionOptions>().ExternalForceStyle ? nullptr : &captionKeepsLookMsg;
+        };
+        row.Click = [&player, whyNot, click = row.Click] {
+            click();
+            if (const TMessage* why = whyNot())
+                player.Host->ShowMessage(player.Messages->Text() + '\n' + why->Text());
         };
     }
     return menu;

@@ -51,6 +51,12 @@ void Styled(TTrial& t)
         TCurrentSubtitles::ReplaceMain);
 }
 
+void StyledAsChosen(TTrial& t)
+{
+    t.Player.Options<TCaptionOptions>().ExternalForceStyle.Use(true);
+    Styled(t);
+}
+
 void AfterALine(TTrial& t)
 {
     Subtitled()(t);
@@ -205,6 +211,8 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N93 N94 N96 Fade1 N416 N97 N98 N99 N95 N216", Film, PictureChanges(), Subtitled() },
         { "N91", Film, PictureChanges(), plainly },
         { "N101 N93 N104 N86", Film, Says("제 모양으로"), Styled },
+        { "N101 N104", Film, PictureChanges(), StyledAsChosen },
+        { "Fade1 N99 N524", Film, Says("그대로입니다"), StyledAsChosen },
         { "N101 N93", Film, Says("제 모양으로"), Pictures },
         { "N104 N86", Film, Says("제자리에"), Pictures },
         { "N101 N102", Film, PictureChanges(), largely },
