@@ -148,6 +148,7 @@ void DeleteFiles(TPlayer& player, bool asks)
     QStringList names;
     for (const int row : ChosenRows(*player.PlayList))
         names += player.PlayList->GetEntryFileName(row);
+    names.removeIf([](const QString& name) { return !IsWholeFile(name); }); // what stays on the disk stays listed
     if (names.isEmpty())
         return;
     (asks ? AskToDelete : MoveToTrash)(player, names, player.PlayListSide->Owner());

@@ -172,6 +172,10 @@ static const TActions actions("PlayListWindow", [] {
         t.Player.PlayList->SetEntryState(t.Player.PlayList->GetEntryFileName(0), true);
         Presses("End Shift+Alt+Del")(t);
     };
+    const auto trashesAllAndASongOfAnAlbum = [](TTrial& t) {
+        t.Player.PlayList->AddEntry({ "<1,2>/cd/e.wav" });
+        Presses("Ctrl+A Ctrl+Shift+Del")(t);
+    };
     const auto hearsNextSongUnderMenu = [](TTrial& t) {
         QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
         QApplication::sendEvent(&Form(t), &event);
@@ -246,6 +250,7 @@ static const TActions actions("PlayListWindow", [] {
             [](TTrial& t) { t.Open(Beep("renamed/old.wav")); } },
         inWindow(Presses("Ctrl+Shift+Del"),
             Both(Lists("aCd"), Becomes([](TTrial&) { return !FileExists(Folder() + "/rows/b.wav"); }))),
+        inWindow(trashesAllAndASongOfAnAlbum, Lists("E")),
         inWindow(Presses("Del Esc"), Both(Lists("aCd"), Becomes([](TTrial& t) {
             return !t.Shown("PlayListForm") && !t.Player.Window->isMinimized();
         }))),
