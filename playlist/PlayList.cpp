@@ -7,6 +7,8 @@
 #include "core/Extensions.h"
 #include "platform/text/FileName.h"
 
+#include <QRegularExpression>
+
 #include <set>
 
 TPlayList::TPlayList()
@@ -181,20 +183,30 @@ void TPlayList::LeadOn(int index, const TPlayListEntry& found)
     SayChanged();
 }
 
+// Servers that carry the same. Channels come in M3U lists, and different stations have names of their own: there a
+// person chooses, also after having looked at another list.
+static bool AreOfOneStation(const std::vector<TPlayListEntry>& found)
+{
+    static const QRegularExpression numbers("\\d+");
+    const auto name = [](const TPlayListEntry& entry) { return entry.ShownTitle().remove(numbers); };
+    return std::ranges::all_of(
+        found, [&](const TPlayListEntry& entry) { return !entry.Listed.List && name(entry) == name(found.front()); });
+}
+
 std::vector<int> TPlayList::Unfold(const QString& fileName, std::vector<TPlayListEntry> found)
 {
     const TUpdate update(*this);
     const TEntryList::TRevision before = shown->Revision();
     const int place = IndexOfFile(fileName);
-    const bool isStation = IsWebAddress(fileName);
-    auto station = At(place).Station;
-    if (!station)
-        station = std::make_shared<TStation>(
-            TStation { place < 0 ? TPlayListEntry { fileName } : At(place), found.size() });
+    const bool isStation = IsWebAddress(fileName) && AreOfOneStation(found);
+    const auto fresh = std::make_shared<TStation>(TStation { place < 0 ? TPlayListEntry { fileName } : At(place) });
+    const auto station = At(place).Station ? At(place).Station : fresh; // a server may lead to others
     for (TPlayListEntry& entry : found)
         entry.Station = isStation ? station : nullptr;
     RemoveEntry(place);
     const std::vector<int> places = AddEntries(std::move(found), place);
+    const auto isNew = [&](int row) { return At(row).Station == fresh; }; // else it was listed already
+    fresh->Servers = size_t(std::ranges::count_if(places, isNew));
     if (isStation)
         shown->WasOnlyLearned(before);
     return places;

@@ -337,12 +337,16 @@ TEST_F(Albums, AStationWithSeveralServersStaysInAListOfSomebodyElse)
     list->PlayNext(true);
     EXPECT_EQ(played, "/two");
 
-    list->Unfold("http://o/1", { { "http://o/a.mp3" }, { "http://o/b.mp3" } });
-    list->RememberPlayedFile("http://o/b.mp3");
+    list->Unfold("http://o/1", { { "http://o/1.mp3" }, { "http://o/2.mp3" } });
+    list->RememberPlayedFile("http://o/2.mp3");
     list->SetEntryLength(1, 9000);
     albums->ReloadAlbum();
     Rest();
-    EXPECT_EQ(Files(), "http://o/a.mp3 http://o/b.mp3 /two") << "the place in a list of songs is lost";
+    EXPECT_EQ(Files(), "http://o/1.mp3 http://o/2.mp3 /two") << "the place in a list of songs is lost";
+    list->Unfold("http://o/1.mp3", { { "http://o/3", "News" }, { "http://o/4", "Films" } });
+    albums->ReloadAlbum();
+    Rest();
+    EXPECT_EQ(Files(), "http://o/3 http://o/4 http://o/2.mp3 /two") << "nobody finds the other channels again";
 }
 
 TEST_F(Albums, WhatPlaysWhileAnotherWindowChangesTheListIsMarkedThere)
