@@ -18,9 +18,11 @@ constexpr TMessageArray captionPutAllLangMsg { "CaptionPutAllLangMsg", "선택�
     "모든 언어의 자막을 함께 보여줍니다." };
 constexpr TMessageArray forcedOnlySays("ForcedOnlyMsg", "모든 자막을 표시합니다.", "강제 자막만 표시합니다.");
 
-void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index)
+void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index, int number)
 {
-    set.Slots[0].Source = set.FileNumber();
+    if (!set.Track(number))
+        return;
+    set.Slots[0].Source = number;
     set.Current().SetClassIndex(index);
     if (set.Current().GetClassCount() > 1)
         player.Options<TCaptionOptions>().PutAllLang.Set(false);
@@ -48,7 +50,7 @@ public:
             const bool isChosen =
                 ShowsFile() && (File().GetClassCount() == 1 || (!ShowsAll() && File().SelectedClass == index));
             rows.push_back(MainRow("_SubLang2Menu", index, name, isChosen, name + selectCaptionLanguage,
-                [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
+                [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index, set.FileNumber()); }));
         }
         TMenuNode::TRows streams = Streams();
         for (const QString& name : player.Subtitles->UnreadableStreams()) {
@@ -67,6 +69,10 @@ public:
         for (int number = 0; const TSubtitleTrack* track = set.Track(number); number++) {
             if (!track->IsStream)
                 continue;
+            if (track->Kind == TSubtitleTrack::TextLines && track->GetClassCount() > 1) {
+                AddClassesOfStream(rows, number);
+                continue;
+            }
             const int position = int(rows.size());
             const QString name = TrackName(*track);
             rows.push_back(MainRow("_SubLang1Menu", position, name, number == set.CurrentNumber(),
@@ -164,6 +170,18 @@ private:
         return rows;
     }
 
+    // An AVI film may carry a file that has several languages.
+    void AddClassesOfStream(TMenuNode::TRows& rows, int number) const
+    {
+        const TSubtitleTrack& track = *set.Track(number);
+        for (int index = 0; index < track.GetClassCount(); index++) {
+            const QString name = ClassName(track, index);
+            const bool isChosen = number == set.CurrentNumber() && !ShowsAll() && track.CurrentClass() == index;
+            rows.push_back(MainRow("_SubLang1Menu", int(rows.size()), name, isChosen, name + selectCaptionLanguage,
+                [&player = player, index, number](TSubtitleSet& set) { SelectClassIn(player, set, index, number); }));
+        }
+    }
+
     // About the track that a further slot shows.
     void AddTrackRows(TMenuNode::TRows& rows, int slot, const TSubtitleTrack& track) const
     {
@@ -245,7 +263,7 @@ void NextLanguage(TPlayer& player)
 
 void SelectSubtitleClass(TPlayer& player, int index)
 {
-    player.Subtitles->Change([&](TSubtitleSet& set) { SelectClassIn(player, set, index); });
+    player.Subtitles->Change([&](TSubtitleSet& set) { SelectClassIn(player, set, index, set.FileNumber()); });
     if (index < 0) // as the languages are preferred
         player.Options<TCaptionOptions>().ChosenLang.Set({});
     else

@@ -104,6 +104,18 @@ void TwoStreams(TTrial& t)
     });
 }
 
+// As AVI films carry it.
+void AFileInAStream(TTrial& t)
+{
+    t.Player.Options<TCaptionOptions>().PutAllLang.Use(false);
+    t.Player.Subtitles->Change([&](TSubtitleSet& set) {
+        const auto stream = NewSubtitleDocument(*t.Player.Settings);
+        stream->LoadFromText(twoLanguages, "eng");
+        stream->IsStream = true;
+        set.Slots[0].Source = set.Add(stream);
+    });
+}
+
 TDemand Choosing(std::function<QString()> name, TDemand demand)
 {
     const auto choose = [name](TTrial& t) {
@@ -199,6 +211,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
         { "N385 N387 N398", Film, Choosing(Another, Rises(lineCount)), Subtitled() },
         { "N85", Film, language, oneLanguage },
+        { "N85", Film, language, AFileInAStream },
         { "N100", Film, PictureChanges(), changedFile },
         { "N100", Film, Then(agreesTooLate, keepsChanges), unsaved },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
