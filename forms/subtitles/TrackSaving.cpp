@@ -31,6 +31,7 @@ constexpr TMessage changedQuestion { "CaptionChangedQuestion",
 constexpr TMessage partQuestion { "CaptionPartQuestion",
     "%s\n지금까지 재생한 부분의 자막만 저장되며, 다음부터 영상 안의 자막 대신 이 파일이 나옵니다. 저장할까요?" };
 constexpr TMessage isPart { "CaptionIsPart", "지금까지 재생한 부분의 자막만 들어 있습니다." };
+constexpr TMessage arePictures { "CaptionArePictures", "그림 자막은 글자로 저장할 수 없습니다." };
 constexpr TMessage noPictures { "CaptionNoPictures", "그림이 들어 있는 .sub 파일이 없습니다." };
 constexpr TMessage isLossy { "CaptionIsLossy", "이 파일에는 읽을 수 없는 글자가 있어 덮어쓰지 않습니다." };
 constexpr TMessage isThereAlready { "CaptionHasThatName", "자막이 이미 동영상 이름으로 되어 있습니다." };
@@ -103,6 +104,8 @@ void TTrackSaving::DoAs(const QString& row) const
     const bool hasWords = content->Kind != TSubtitleTrack::Pictures && !content->Classes.empty();
     if (row == u"N457" && (hasWords || !file.isEmpty())) // of pictures only a file can be copied
         CopyUnderFilmsName();
+    else if (content->Kind == TSubtitleTrack::Pictures) // the explorer may list them while others show
+        player.Host->ShowMessage(arePictures);
     else if (hasWords && row == u"N124")
         IntoItsFile();
     else if (hasWords && row == u"N463")

@@ -35,6 +35,11 @@ void Styled(TTrial& t)
     });
 }
 
+void Pictures(TTrial& t)
+{
+    t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Current().InitPictureTrack("eng"); });
+}
+
 // The first shows below and the second above, and that one the explorer is to list.
 void TwoFiles(TTrial& t)
 {
@@ -141,14 +146,17 @@ static const TActions actions("SubtitleTools", [] {
         QKeyEvent undo(QEvent::KeyPress, Qt::Key_Z, Qt::ControlModifier);
         QCoreApplication::sendEvent(&ControlOf<QSpinBox>(t, "StartSpin"), &undo);
     };
-    const auto savesListed = [](TTrial& t) {
+    const auto saves = [](TTrial& t) {
+        QKeyEvent save(QEvent::KeyPress, Qt::Key_S, Qt::ControlModifier);
+        QCoreApplication::sendEvent(&List(t), &save);
+    };
+    const auto savesListed = [=](TTrial& t) {
         auto& tabs = ControlOf<QTabBar>(t, "CaptionListTab");
         tabs.setCurrentIndex(tabs.count() - 1);
         Press(t, "CapExpSubEdit");
         List(t).Select({ { 0, 0 } });
         ControlOf<QPlainTextEdit>(t, "Memo1").setPlainText("typed");
-        QKeyEvent save(QEvent::KeyPress, Qt::Key_S, Qt::ControlModifier);
-        QCoreApplication::sendEvent(&List(t), &save);
+        saves(t);
     };
     const auto isSavedInPlace = [](TTrial& t) {
         const TSubtitleSet& set = t.Player.Subtitles->Set();
@@ -275,6 +283,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({ two, three }, After("N051"), Lines(0, "one@10000+2000 two@21800+1700 three@39500+0")),
             Subtitled },
         { "N22", Film, With({ one, two }, After("N051"), saysWhy), Styled },
+        { "N22", Film, Then(saves, Says("글자로 저장할 수")), Pictures },
         { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
             Subtitled },
         { "N22", Film, With({ two }, insertsAmidSyllable, hasWholeSyllable), Subtitled },
