@@ -8,14 +8,30 @@
 #include "engine/OpenRoutes.h"
 #include "engine/Playback.h"
 #include "engine/UrlHistory.h"
+#include "engine/discs/DvdOpening.h"
+#include "platform/disc/DvdNavigator.h"
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
+
+#include <QRegularExpression>
 
 namespace {
 
 constexpr auto fileName = "BookMark.ini";
 constexpr TMessage bookmarkAddMsg { "BookmarkAddMsg", "%s의 위치를 책갈피에 넣었습니다." };
 constexpr TMessage cannotSave { "CannotSaveBookmarks", "책갈피를 저장할 수 없습니다." };
+
+// The title stands in the key, where earlier versions show it too. What it is called is the same in the disc's menu.
+QString KeyOf(int title, int seconds)
+{
+    return (title > 0 ? QStringLiteral("Title %1, ").arg(title) : QString()) + FormatSecondsText(seconds);
+}
+
+int TitleIn(const QString& key)
+{
+    static const QRegularExpression title(QStringLiteral("^Title (\\d+),"));
+    return title.match(key).captured(1).toInt();
+}
 
 } // namespace
 
@@ -87,9 +103,22 @@ std::vector<TBookmark> TBookmarks::MarksOf(const QString& name)
     std::vector<TBookmark> marks;
     for (const auto& [key, value] : BookmarkFile().LinesOf(name)) {
         const int seconds = std::max(value.section(u'*', 0, 0).toInt(), 0);
-        marks.push_back({ name, key, seconds * second, value.section(u'*', 1) });
+        marks.push_back({ name, key, seconds * second, value.section(u'*', 1), TitleIn(key) });
     }
+    const int playing = name == CurrentFile() ? PlayingTitle(player) : 0;
+    std::ranges::stable_sort(marks, {}, [playing](const TBookmark& mark) { return PlaceOf(mark, playing); });
     return marks;
+}
+
+std::pair<int, Time> TBookmarks::PlaceOf(const TBookmark& mark, int playing)
+{
+    return { mark.Title > 0 ? mark.Title : playing, mark.Position };
+}
+
+bool TBookmarks::IsPassed(const TBookmark& mark) const
+{
+    const int playing = PlayingTitle(player);
+    return PlaceOf(mark, playing) <= std::pair(playing, player.Playback->GetMediaPosition() + millisecond);
 }
 
 // ---- changes --------------------------------------------------------------------------------------
@@ -130,7 +159,7 @@ void TBookmarks::AddBookmark()
     if (name.isEmpty() || player.Playback->GetMediaDuration() <= 0)
         return;
     const int seconds = int(player.Playback->GetMediaPosition() / second);
-    const QString key = FormatSecondsText(seconds);
+    const QString key = KeyOf(PlayingTitle(player), seconds);
     player.Host->ShowMessage(bookmarkAddMsg.With(key));
     Change(
         [name, key, seconds](TBookmarkFile& marks) {
@@ -188,12 +217,30 @@ void TBookmarks::RemoveMissing(std::function<void()> then)
 
 // ---- the open item --------------------------------------------------------------------------------
 
-void TBookmarks::GoToBookmark(const QString& name, Time position)
+void TBookmarks::GoToBookmark(const TBookmark& mark)
 {
-    if (name == CurrentFile() && !player.Now.IsOpening)
-        player.Playback->SeekTo(position, { true, false });
-    else // a start of 0 would mean: where it was left
-        player.Queue->Open({ .Names = { name }, .Start = std::max<Time>(position, 1) });
+    if (mark.File != CurrentFile() || player.Now.IsOpening) {
+        wanted = mark;
+        player.Queue->Open(
+            { .Names = { mark.File }, .Start = std::max<Time>(mark.Position, 1) }); // 0: where it was left
+    } else if (const auto disc = FindDvd(player); disc && mark.Title > 0 && mark.Title != PlayingTitle(player)) {
+        disc->PlayTitleFrom(mark.Title, mark.Position);
+    } else {
+        player.Playback->SeekTo(mark.Position, { true, false });
+    }
+}
+
+// A disc begins with its longest title where no menu is to be shown.
+void TBookmarks::ItemOpened()
+{
+    if (const TBookmark mark = std::exchange(wanted, {}); mark.Title > 0 && mark.File == CurrentFile())
+        GoToBookmark(mark);
+}
+
+void TBookmarks::BecameIdle(bool)
+{
+    wanted = {};
+    ShowMarks();
 }
 
 void TBookmarks::StatesChanged()
@@ -202,12 +249,21 @@ void TBookmarks::StatesChanged()
         ShowMarks();
 }
 
+void TBookmarks::Heartbeat(bool)
+{
+    if (player.Now.IsDisc && PlayingTitle(player) != shownTitle)
+        ShowMarks();
+}
+
 void TBookmarks::ShowMarks()
 {
     shownFile = CurrentFile();
+    shownTitle = PlayingTitle(player);
     player.Now.BookMarks.clear();
     if (shownFile.isEmpty())
         return;
-    for (const TBookmark& mark : MarksOf(shownFile))
-        player.Now.BookMarks.push_back(mark.Position);
+    for (const TBookmark& mark : MarksOf(shownFile)) {
+        if (mark.Title == 0 || mark.Title == shownTitle)
+            player.Now.BookMarks.push_back(mark.Position);
+    }
 }

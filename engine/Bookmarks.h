@@ -10,9 +10,10 @@ class TBookmarkFile;
 
 struct TBookmark {
     QString File;
-    QString Key; // "00:02:30"
+    QString Key; // "00:02:30"; on a DVD "Title 2, 00:02:30"
     Time Position = 0;
     QString Label = {};
+    int Title = 0; // of a DVD; 0: it was marked when none was written down, and counts in any
 };
 
 class TBookmarks : TPlayerListener {
@@ -22,11 +23,12 @@ public:
 
     QString CurrentFile() const; // under which name the open item is marked; empty: nothing is open
     QStringList Files();
-    std::vector<TBookmark> MarksOf(const QString& file); // by their keys
+    std::vector<TBookmark> MarksOf(const QString& file); // in the order of their places
+    bool IsPassed(const TBookmark& mark) const;          // by the open item, whose it is
 
     void AddBookmark(); // where the open item is now
     void SetLabel(const TBookmark& mark, const QString& label);
-    void GoToBookmark(const QString& file, Time position);
+    void GoToBookmark(const TBookmark& mark);
 
     void Remove(const TBookmark& mark);
     void DeleteFileBookmarks(const QString& file);
@@ -42,9 +44,12 @@ private:
     struct TUnwritten;
 
     void StatesChanged() override;
+    void ItemOpened() override;
     void ItemCloses() override;
-    void BecameIdle(bool) override { ShowMarks(); }
+    void BecameIdle(bool) override;
+    void Heartbeat(bool isSlow) override; // follows the title of a DVD
     void ShowMarks();
+    static std::pair<int, Time> PlaceOf(const TBookmark& mark, int playing);
     TBookmarkFile& BookmarkFile();
     void Change(const TChange& change, const QString& addedKey = {});
     void WriteChanges(std::function<void()> failed);
@@ -53,4 +58,6 @@ private:
     std::unique_ptr<TBookmarkFile> file; // read when it is first needed
     std::shared_ptr<TUnwritten> unwritten;
     QString shownFile; // whose marks stand in `TNowPlaying`
+    int shownTitle = 0;
+    TBookmark wanted; // in the item that opens
 };

@@ -47,9 +47,8 @@ TMarks ChaptersOf(const TPlayer& player)
 // The index of the last one that the open item has reached; -1: none.
 int Passed(const TPlayer& player, const TMarks& marks)
 {
-    const Time position = player.Playback->GetMediaPosition() + millisecond;
     const auto last = std::find_if(
-        marks.rbegin(), marks.rend(), [position](const TBookmark& mark) { return mark.Position <= position; });
+        marks.rbegin(), marks.rend(), [&](const TBookmark& mark) { return player.Bookmarks->IsPassed(mark); });
     return int(marks.rend() - last) - 1;
 }
 
@@ -57,7 +56,7 @@ void Use(TPlayer& player, const TBookmark& mark, TKind kind)
 {
     if (kind == Marks && player.Playback->Options.BookMarkAutoDel)
         player.Bookmarks->Remove(mark);
-    player.Bookmarks->GoToBookmark(mark.File, mark.Position);
+    player.Bookmarks->GoToBookmark(mark);
     player.Host->ShowMessage(bookMarkSelMsg.With(TextOf(mark)));
 }
 

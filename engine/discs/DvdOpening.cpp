@@ -172,3 +172,10 @@ std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player)
     const auto graph = player.Now.IsDisc ? player.Playback->Graph() : nullptr;
     return graph ? FindFilterByInterface<DvdNavigator>(*graph) : nullptr;
 }
+
+int PlayingTitle(const TPlayer& player)
+{
+    const auto disc = FindDvd(player);
+    const DvdPlace place = disc ? disc->Place() : DvdPlace();
+    return place.Domain == DvdPlace::Title ? place.TitleNumber : 0;
+}

@@ -20,3 +20,4 @@ std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name);
 bool MayBeDvd(const QString& name); // by its name alone, at once
 
 std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player); // of the open item; null: it is none
+int PlayingTitle(const TPlayer& player);                      // of that, from 1; 0: a menu shows, or it is none

@@ -106,7 +106,7 @@ std::optional<TBookmark> TBookmarkEditForm::Chosen() const
 void TBookmarkEditForm::Go()
 {
     if (const auto mark = Chosen(); mark && !mark->Key.isEmpty())
-        bookmarks.GoToBookmark(mark->File, mark->Position);
+        bookmarks.GoToBookmark(*mark);
 }
 
 void TBookmarkEditForm::Rename()

@@ -198,6 +198,14 @@ void DvdNavigator::PlayTitle(int title, int chapter)
     });
 }
 
+void DvdNavigator::PlayTitleFrom(int title, Time position)
+{
+    Jump([this, title, position](dvdnav_t&) {
+        scanSpeed = 1;
+        return GoTo(title, position);
+    });
+}
+
 // Behind the last chapter, the disc's program goes on as at the title's end: to the next recording of a camera, or to
 // the menu.
 void DvdNavigator::StepChapter(int by)

@@ -44,6 +44,7 @@ public:
     void PlayTitle(int title, int chapter) override;
     void StepChapter(int by) override;
     void SeekTo(Time position) override;
+    void PlayTitleFrom(int title, Time position); // like PlayTitle
     void GoOnAt(const DvdState& state) override;
     void Scan(int speed) override;
     void ChooseSound(int index) override;
@@ -167,7 +168,7 @@ private:
     bool isInterrupted = false;
     bool hasLeapt = false; // so what was read ahead waits for its flush
     bool hasStopped = false;
-    int64_t leap = 0; // sectors that were left out at once, since the last that could be read
+    int64_t leap = 0;  // sectors that were left out at once, since the last that could be read
     int onlyTitle = 0; // 0: as the disc's program wants it
 
     // The graph's film.

@@ -1,8 +1,11 @@
 #include "engine/Bookmarks.h"
 #include "core/settings/IniFile.h"
 #include "engine/OpenQueue.h"
+#include "engine/discs/DvdOpening.h"
+#include "platform/disc/DvdNavigator.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
+#include "tests/disc/Discs.h"
 #include "tests/engine/Bench.h"
 
 class Bookmarks : public testing::Test {
@@ -46,11 +49,46 @@ TEST_F(Bookmarks, AreOnTheDiskAtOnceBesideThoseOfAnotherWindow)
     TBookmarks later(bench.Player);
     const TBookmark mark = later.MarksOf(song).at(0);
     EXPECT_EQ(mark.Label, "2 * 3");
-    later.GoToBookmark(mark.File, mark.Position);
+    later.GoToBookmark(mark);
     ASSERT_TRUE(bench.Plays(song));
     EXPECT_GE(bench.Playback->GetMediaPosition(), 12 * second);
     later.Remove(mark);
     EXPECT_EQ(later.Files(), QStringList("/other.avi"));
+}
+
+TEST_F(Bookmarks, OfADvdLeadIntoTheTitleInWhichTheyWereMade)
+{
+    const QString disc = SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO";
+    ASSERT_TRUE(WriteFile(Path(), "[" + disc.toUtf8() + "]\n00:00:06=6\n")); // as earlier versions made them
+    TBookmarks marks(bench.Player);
+    const auto is = [&](int title, Time from) {
+        return bench.Until([&] {
+            bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+            const Time place = bench.Playback->GetMediaPosition();
+            return PlayingTitle(bench.Player) == title && place >= from && place < from + 2 * second;
+        });
+    };
+    bench.Opening->PlayEntry(disc);
+    ASSERT_TRUE(bench.Plays(disc));
+    FindDvd(bench.Player)->PlayTitle(2, 2);
+    ASSERT_TRUE(is(2, 4 * second));
+    marks.AddBookmark();
+    EXPECT_EQ(bench.Player.Now.BookMarks, (std::vector { 4 * second, 6 * second }));
+
+    FindDvd(bench.Player)->PlayTitle(1, 1);
+    ASSERT_TRUE(is(1, 0));
+    EXPECT_EQ(bench.Player.Now.BookMarks, std::vector { 6 * second });
+    const std::vector<TBookmark> made = marks.MarksOf(disc);
+    ASSERT_EQ(made.size(), 2u);
+    EXPECT_EQ(made[1].Key, "Title 2, 00:00:04");
+    marks.GoToBookmark(made[0]);
+    EXPECT_TRUE(is(1, 6 * second));
+    marks.GoToBookmark(made[1]);
+    EXPECT_TRUE(is(2, 4 * second));
+
+    bench.Opening->EnterIdleState();
+    marks.GoToBookmark(made[1]);
+    EXPECT_TRUE(is(2, 4 * second));
 }
 
 TEST_F(Bookmarks, FilesWhoseNamesDifferInCaseHaveTheirOwn)
