@@ -107,11 +107,13 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
     const QString lastPart = MarkJoinedParts();
     force &= lastPart.isEmpty();
     const bool hasPlace = Count() > 0 || !lastPlayedFile.isEmpty(); // the only entry may have been deleted
-    const int behind = std::max(RowBehindPlayed(), IndexOfFile(lastPart) + 1);
+    int behind = RowBehindPlayed();
+    while (!lastPart.isEmpty() && JoinedParts().contains(GetEntryFileName(behind)))
+        behind++;
     const bool isAtEnd = hasPlace && !IsRandom() && behind >= Count();
     if (isAtEnd && folderAtEnds && CurrentSettings().FindPrevNextFile) {
-        const QString played = CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile;
-        AddFolderNeighbour(lastPart.isEmpty() ? played : lastPart, false);
+        const QString played = lastPart.isEmpty() ? lastPlayedFile : lastPart;
+        AddFolderNeighbour(CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : played, false);
         return true;
     }
     const int next = IsRandom() ? FindRandom() : FindForward(force);

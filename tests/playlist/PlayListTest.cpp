@@ -644,6 +644,23 @@ TEST(NextEntry, TheFolderGoesOnBehindJoinedParts)
     EXPECT_EQ(Names(player.List), (QStringList { "a1.ra", "a2.ra", "b.ra" }));
 }
 
+TEST(NextEntry, JoinedPartsAreNotTheListsEndWhereOthersAreLeft)
+{
+    const QStringList parts { "/1.ra", "/2.ra" };
+    TPlaying between({ "/1.ra", "/between.ra", "/2.ra" }), queued({ "/a.ra", "/b.ra", "/1.ra", "/2.ra" });
+    between.Start(0);
+    between.List.JoinedParts = [&] { return parts; };
+    between.Next();
+    EXPECT_EQ(between.Started.last(), "/between.ra");
+
+    queued.Start(0);
+    queued.List.QueueEntry(2);
+    queued.Next();
+    queued.List.JoinedParts = [&] { return parts; };
+    queued.Next();
+    EXPECT_EQ(queued.Started, QStringList({ "/a.ra", "/1.ra", "/b.ra" }));
+}
+
 TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
 {
     const QTemporaryDir folder;
