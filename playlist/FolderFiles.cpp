@@ -297,7 +297,8 @@ QString FileThatHolds(const QString& entry)
 QString FolderNeighbour(const QString& entry, bool backward, const TPlayListSettings& settings)
 {
     const QString fileName = FileThatHolds(entry);
-    if (IsWebAddress(fileName))
+    const bool goesRound = fileName != entry && settings.RepeatAlbum;
+    if (IsWebAddress(fileName) || goesRound)
         return {};
     // Photos usually don't count as media, but one that was opened has the others for neighbours.
     const QString name = NameInFolder(fileName);

@@ -547,9 +547,13 @@ TEST(NextEntry, BehindAnArchiveOrDiscComesTheNextFileOfItsFolder)
     const QString place = folder.path() + '/';
     for (const char* name : { "a.mp3", "b.cue", "b.zip", "c.mp3" })
         ASSERT_TRUE(WriteFile(place + name, "x"));
-    const TPlaying playing;
-    for (const QString& entry : { "zip://" + place + "b.zip,3", place + "b.cue/Track03.cda" })
+    TPlaying playing;
+    for (const QString& entry : { "zip://" + place + "b.zip,3", place + "b.cue/Track03.cda" }) {
+        playing.Settings.RepeatAlbum = false;
         EXPECT_EQ(FolderNeighbour(entry, false, playing.Settings), place + "c.mp3") << entry.toStdString();
+        playing.Settings.RepeatAlbum = true; // it goes round
+        EXPECT_EQ(FolderNeighbour(entry, false, playing.Settings), QString()) << entry.toStdString();
+    }
 }
 
 TEST(NextEntry, BehindABrokenEntryComesItsNeighbourHeardOrNot)
