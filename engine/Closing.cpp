@@ -71,15 +71,19 @@ void TOpening::StorePosition()
 {
     const QString name = AddressWithoutPassword(player.Now.FileName);
     const bool isStation = !player.Now.CanSeek && IsWebAddress(name) && !player.Now.IsTelevision;
-    const bool hasPlace = player.Now.CanSeek && !player.Now.IsDisc; // a disc has a bookmark of its own
-    if (name.isEmpty() || !(hasPlace || isStation || player.Now.IsDisc))
+    if (name.isEmpty() || !(player.Now.CanSeek || isStation || player.Now.IsDisc))
         return;
-    const int position = hasPlace ? int(player.Playback->GetMediaPosition() / StoredUnit) : 0;
+    const TSettingsKey identity = settings.OpenIdentity();
+    identity.DeleteValue("LastDisc"); // another window may have left its own there
+    if (player.Now.IsDisc) {
+        identity.WriteString("LastDisc", name); // it has a bookmark of its own, and nobody looks for films beside it
+        return;
+    }
+    const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TJoinedPart part = StoredPart(player);
     const QString last = AddressWithoutPassword(part.FileName);
-    const TSettingsKey identity = settings.OpenIdentity();
-    identity.DeleteValue("LastFileName"); // another window may have left its own film there
+    identity.DeleteValue("LastFileName");
     identity.DeleteValue("LastPosition");
     identity.WriteString("LastFileName", last);
     identity.WriteBool("LastIsMusic", player.Playback->IsSound());
@@ -87,7 +91,7 @@ void TOpening::StorePosition()
     const TPlayListEntry& entry = list.At(list.IndexOfFile(entryName));
     identity.WriteString("LastOwnName", entry.CameAlong ? last : AddressWithoutPassword(entry.FoundBehind()));
     identity.WriteInteger("LastPosition", position + int((player.Playback->RangeStart() - part.Start) / StoredUnit));
-    if (!hasPlace || !IsResumed() || player.Playback->HasRange())
+    if (isStation || !IsResumed() || player.Playback->HasRange())
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");

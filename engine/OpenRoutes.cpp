@@ -64,6 +64,13 @@ static QString StoredLast(TPlayer& player, const QString& name, const QString& o
 bool PlayLastFile(TPlayer& player)
 {
     const TSettingsKey identity = player.Settings->OpenIdentity();
+    if (const QString disc = identity.ReadString("LastDisc"); !disc.isEmpty()) {
+        if (player.PlayList->IndexOfFile(disc) >= 0)
+            player.Opening->PlayEntry(disc);
+        else
+            player.Queue->Open({ .Names = { disc } });
+        return true;
+    }
     const QString name = identity.ReadString("LastFileName");
     const Time position = identity.ReadInteger("LastPosition") * TOpening::StoredUnit;
     if (name.isEmpty())

@@ -207,6 +207,8 @@ TEST(Discs, ADvdIsTheLastFileToo)
         ASSERT_TRUE(bench.Plays(name));
         bench.Opening->EnterIdleState();
     }
+    EXPECT_EQ(
+        bench.Settings.OpenIdentity().ReadString("LastFileName"), Folder() + "/before.mp3"); // dialogs begin there
     ASSERT_TRUE(PlayLastFile(bench.Player));
     ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 3; }));
     EXPECT_EQ(bench.Player.Now.FileName, disc);
