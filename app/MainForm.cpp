@@ -237,8 +237,8 @@ void TMainForm::RunInitOperation()
         ShowOpenDialog(player);
         break;
     case TWindowOptions::GoOnWithSound:
-        if (const TSettingsKey last = settings.OpenIdentity();
-            last.ReadBool("LastIsMusic") || opening.FileTypes.IsMusicFileName(last.ReadString("LastFileName")))
+        if (const TSettingsKey last = settings.OpenIdentity(); last.ReadString("LastDisc").isEmpty()
+            && (last.ReadBool("LastIsMusic") || opening.FileTypes.IsMusicFileName(last.ReadString("LastFileName"))))
             PlayLastFile(player);
         break;
     case TWindowOptions::GoOn:

@@ -83,8 +83,8 @@ void TOpening::StorePosition()
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TJoinedPart part = StoredPart(player);
     const QString last = AddressWithoutPassword(part.FileName);
-    identity.DeleteValue("LastFileName");
-    identity.DeleteValue("LastPosition");
+    for (const char* value : { "LastFileName", "LastIsMusic", "LastOwnName", "LastPosition" })
+        identity.DeleteValue(value);
     identity.WriteString("LastFileName", last);
     identity.WriteBool("LastIsMusic", player.Playback->IsSound());
     const TPlayList& list = *player.PlayList;

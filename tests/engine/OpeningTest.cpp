@@ -582,11 +582,13 @@ TEST(Opening, OfTwoWindowsTheLastToCloseLeavesItsFilmAndItsPlaceThere)
         TSettingsStore otherWindow(bench.SettingsFile);
         otherWindow.OpenIdentity().WriteString("LastFileName", other);
         otherWindow.OpenIdentity().WriteInteger("LastPosition", 1);
+        otherWindow.OpenIdentity().WriteBool("LastIsMusic", true);
     }
     playUntil(30 * second);
     TSettingsStore tomorrow(bench.SettingsFile);
     EXPECT_EQ(tomorrow.OpenIdentity().ReadString("LastFileName"), film);
     EXPECT_GE(tomorrow.OpenIdentity().ReadInteger("LastPosition"), 3000);
+    EXPECT_FALSE(tomorrow.OpenIdentity().ReadBool("LastIsMusic"));
 }
 
 TEST(Opening, AnotherOpenerBringsItsOwnSourceAndPositionAndListenersHearOfAll)
