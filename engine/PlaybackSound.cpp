@@ -64,6 +64,8 @@ public:
                 TOption<int>& shown = player.Playback->Options.VolumeLevel;
                 if (shown != before || now == before) // a person has just changed it here, or nobody has
                     return;
+                if (now == 0) // M makes it as loud again, and not as loud as long ago
+                    player.Playback->Options.OldVolumeLevel.Set(before);
                 shown.Set(now);
                 player.Listeners.Tell(&TPlayerListener::StatesChanged);
             });

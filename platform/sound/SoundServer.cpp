@@ -203,7 +203,9 @@ void SoundServer::SetVolume(SoundLine line, int percent, const QString& device)
     if (!control)
         return;
     const pa_volume_t volume = pa_volume_t(std::clamp(percent, 0, 100)) * PA_VOLUME_NORM / 100;
-    pa_cvolume_set(&control->volume, control->volume.channels, volume);
+    const bool isLouderAlready = percent >= 100 && pa_cvolume_max(&control->volume) > volume; // it goes beyond 100 %
+    if (!isLouderAlready)
+        pa_cvolume_scale(&control->volume, volume); // both sides, as they are to each other
     Await(control->set(context, control->index, &control->volume, nullptr, nullptr));
     if (line == SoundLine::Speakers)
         Await(pa_context_set_sink_mute_by_index(context, control->index, false, nullptr, nullptr));

@@ -598,12 +598,25 @@ TEST(Sound, AnItemTakesOverTheMachinesVolumeAndThenWorksIt)
     EXPECT_TRUE(isAt(" 30%"));
     bench.Playback->SetVolume(40);
     EXPECT_TRUE(bench.Until([&] { return isAt(" 40%"); }, 10000));
-    Shell("pactl set-sink-volume card 20%"); // by the keyboard's own keys
-    const auto hasFollowed = [&] {
-        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
-        return bench.Playback->Options.VolumeLevel == 20;
+    const auto follows = [&](const char* percent, int level) { // by the keyboard's own keys
+        Shell(QString("pactl set-sink-volume card %1").arg(percent));
+        return bench.Until(
+            [&] {
+                bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+                return bench.Playback->Options.VolumeLevel == level;
+            },
+            10000);
     };
-    EXPECT_TRUE(bench.Until(hasFollowed, 10000));
+    EXPECT_TRUE(follows("20%", 20));
+    EXPECT_TRUE(follows("0%", 0));
+    bench.Playback->ToggleMute();
+    EXPECT_EQ(bench.Playback->Options.VolumeLevel, 20) << "and not full";
+    EXPECT_TRUE(bench.Until([&] { return isAt(" 20%"); }, 10000));
+    EXPECT_TRUE(follows("130%", 100));
+    Shell("pactl set-sink-mute card 1");
+    bench.Playback->SetVolume(105);
+    EXPECT_TRUE(bench.Until([] { return Shell("pactl get-sink-mute card").contains("no"); }, 10000));
+    EXPECT_TRUE(isAt(" 130%")) << "louder isn't quieter";
     bench.Opening->EnterIdleState();
     server.kill();
     server.waitForFinished();
