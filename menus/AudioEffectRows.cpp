@@ -8,6 +8,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/renderers/RendererSetup.h"
 #include "forms/tools/EqualizerPresetForm.h"
 #include "prefs/Preferences.h"
 #include "skin/StatusDisplay.h"
@@ -80,7 +81,8 @@ TMenuNode OnlyInStereo(TPlayer& player, TMenuNode row, TPassedBy by = MoreSpeake
         click();
         const int channels = player.Now.Sound.Channels;
         const bool isAsInFile = player.Options<TAudioOptions>().AFOutputMode == 0; // else a person has chosen
-        if (isOn() && isAsInFile && (channels > 2 || (channels == 1 && by == MonoToo)))
+        const bool isWorkedOn = !player.Renderers->Transforms().Audio.empty();     // else the device leaves sides out
+        if (isOn() && isAsInFile && isWorkedOn && (channels > 2 || (channels == 1 && by == MonoToo)))
             player.Host->ShowMessage(player.Messages->Text() + '\n' + onlyInStereoMsg.Text());
     };
     return row;
