@@ -85,6 +85,39 @@ private:
     unsigned beats = 0;
 };
 
+// It plays compressed sound as fast as its own clock beats.
+bool GoesToReceiver(const FilterGraph& graph)
+{
+    const auto renderer = FindAudioRenderer(graph);
+    return renderer && WaveTagOf(InputsOf(*renderer).front()->Type()) == MEDIASUBTYPE_DOLBY_AC3_SPDIF.a;
+}
+
+// Another track or device may lead to a receiver, or away from it. The format comes only with the samples.
+class TReceiverSpeed : public QObject, TPlayerListener {
+public:
+    TReceiverSpeed(TPlayer& player, QObject* owner)
+        : QObject(owner)
+        , TPlayerListener(player.Listeners)
+        , player(player)
+    {
+    }
+
+private:
+    void ItemOpened() override { wasThere = false; }
+    void Heartbeat(bool isSlow) override
+    {
+        const auto& graph = player.Playback->Graph();
+        if (!isSlow || !graph)
+            return;
+        const bool isThere = GoesToReceiver(*graph);
+        if (std::exchange(wasThere, isThere) != isThere)
+            player.Playback->ApplyRate();
+    }
+
+    TPlayer& player;
+    bool wasThere = false;
+};
+
 bool HasTransform(const TPlayer& player) { return player.Renderers && !player.Renderers->Transforms().Audio.empty(); }
 
 } // namespace
@@ -94,6 +127,7 @@ void TPlayback::FollowSoundOptions()
 {
     TAudioOptions& audio = player.Options<TAudioOptions>();
     auto* const machine = new TMachineVolume(player, &soundListener);
+    new TReceiverSpeed(player, &soundListener);
     audio.OnChange(&soundListener, [this, &audio, machine](const TOptionRow& row) {
         if (&row == &audio.UseSysVolume) {
             ApplySound();
@@ -197,7 +231,6 @@ void TPlayback::PlaySoundTrack(int index)
         ReadStreamFacts(*graph, facts);
         player.Now.Sound = facts.Sound;
         player.Now.Tracks = facts.Tracks;
-        ApplyRate(); // a receiver may play it now, or no longer
         player.Listeners.Tell(&TPlayerListener::StatesChanged);
     });
 }
@@ -213,13 +246,6 @@ static bool MovesOnlyPitch(const TPlayer& player)
 bool TPlayback::IsStation() const
 {
     return transport && IsWebAddress(player.Now.FileName) && !transport->CanSeek() && transport->Duration() == 0;
-}
-
-// It plays compressed sound as fast as its own clock beats.
-static bool GoesToReceiver(const FilterGraph& graph)
-{
-    const auto renderer = FindAudioRenderer(graph);
-    return renderer && WaveTagOf(InputsOf(*renderer).front()->Type()) == MEDIASUBTYPE_DOLBY_AC3_SPDIF.a;
 }
 
 // What is sent now can't be played any faster, and what is played slower has to be left out.

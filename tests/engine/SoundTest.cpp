@@ -332,6 +332,14 @@ TEST(Sound, AReceiverGetsATracksFramesAgainAfterAnotherDecoderHadToPlay)
     }
     bench.Playback->ChangePlaybackRate(500);
     EXPECT_EQ(bench.Player.Now.Rate, 1000) << "its clock beats as always";
+    for (const int track : { 1, 0 }) {
+        bench.Playback->PlaySoundTrack(track);
+        ear.Play(0.4);
+        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+        if (track == 1)
+            bench.Playback->ChangePlaybackRate(500);
+        EXPECT_EQ(bench.Player.Now.Rate, track == 1 ? 1500 : 1000);
+    }
 }
 
 TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
