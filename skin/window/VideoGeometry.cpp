@@ -95,8 +95,10 @@ TScreenRatio NearestRatio(QSize size)
     constexpr std::pair<TScreenRatio, double> presets[] = { { Ratio185, 1.85 }, // the first wins a tie
         { Ratio4To3, 1.33 }, { Ratio16To9, 1.78 }, { Ratio235, 2.35 } };
     const double ratio = double(size.width()) / size.height();
-    constexpr double narrowestStored = 0.6; // of 4:3: 352x576
-    if (ratio < narrowestStored)
+    // Discs keep 4:3 in narrow pictures, and films from them may not say so: 480x480, 352x576.
+    constexpr double narrowestStored = 0.6;
+    const bool mayBeFromDisc = size.height() == 480 || size.height() == 576;
+    if (ratio < narrowestStored || (ratio <= 1 && !mayBeFromDisc))
         return OutputRatio;
     return std::ranges::min(presets, {}, [ratio](const auto& preset) { return std::abs(preset.second - ratio); }).first;
 }

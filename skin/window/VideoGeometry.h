@@ -40,7 +40,7 @@ QRect CalcVideoRect(const TVideoShape& shape, TFrameSize frameSize, QSize area, 
 
 QRect CentredIn(QSize size, const QRect& area);
 
-TScreenRatio NearestRatio(QSize size); // of the four fixed ones; OutputRatio for an upright film
+TScreenRatio NearestRatio(QSize size); // of the four fixed ones; OutputRatio for what is upright or square
 
 // Pan and scan, in percent of the picture's sides.
 struct TPanScan {

@@ -53,7 +53,8 @@ TEST(VideoGeometry, TheNearestRatioIsChosen)
     EXPECT_EQ(NearestRatio({ 1920, 1038 }), Ratio185);
     EXPECT_EQ(NearestRatio({ 1920, 800 }), Ratio235);
     EXPECT_EQ(NearestRatio({ 640, 0 }), NoRatio);
-    EXPECT_EQ(NearestRatio({ 720, 1280 }), OutputRatio);
+    for (const QSize own : { QSize(720, 1280), QSize(270, 480), QSize(1080, 1440), QSize(1080, 1080) })
+        EXPECT_EQ(NearestRatio(own), OutputRatio) << own.width();
     for (const QSize stored : { QSize(720, 480), QSize(480, 480), QSize(352, 576) }) // of 4:3, without saying so
         EXPECT_EQ(NearestRatio(stored), Ratio4To3) << stored.width();
 }
