@@ -23,6 +23,7 @@
 #include "subtitles/SubtitleArchive.h"
 #include "subtitles/SubtitleSaving.h"
 #include "subtitles/streams/EmbeddedTracks.h"
+#include "subtitles/streams/SubtitleStreamSink.h"
 
 #include <QGuiApplication>
 
@@ -235,43 +236,101 @@ std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) cons
     return std::pair(inItem(*start), inItem(*start + HeardFor(lines, lines[index].Start, tail)));
 }
 
-void TCurrentSubtitles::ReadNextLine(std::function<void()> then)
+void TCurrentSubtitles::FindLine(int step, std::function<void()> then)
 {
     constexpr std::chrono::seconds longest(3); // later, a jump would come as a surprise
     if (!isActive)
         return;
-    whenRead = std::move(then);
-    mostForReading.setRemainingTime(longest);
-    ReadAhead();
+    if (search && search->Step == step) {
+        search->IsTwice = true; // the second follows the first
+        return;
+    }
+    search = { step, std::move(then), QDeadlineTimer(longest) };
+    ReadLines();
 }
 
-// A stream is read as far ahead as its lines show earlier, and further while somebody waits for the next one. What is
-// known behind a gap may not be that.
-void TCurrentSubtitles::ReadAhead()
+void TCurrentSubtitles::Seeks(Time to)
 {
-    constexpr Time step = 10 * second, farthest = 60 * second;
+    constexpr Time samePlace = 2 * second; // a slow seek may be told twice
+    if (search && std::abs(to - player.Playback->GetMediaPosition()) > samePlace)
+        search.reset();
+}
+
+// Than its stream says.
+Time TCurrentSubtitles::ShownLater(const TSubtitleTrack& track) const
+{
+    std::lock_guard hold(SubtitleLock());
+    const int current = track.CurrentClass();
+    return current < 0 ? 0 : (Set().SyncOffset + track.Classes[size_t(current)].Offset) * millisecond;
+}
+
+// The one that reads the streams of subtitles. On a disc it is for the disc's own program to say what comes next.
+static std::shared_ptr<SplitterBase> FindLineSource(const TPlayer& player)
+{
+    const auto sinks = ListFiltersByInterface<TSubtitleStreamSink>(*player.Playback->Graph());
+    Filter* const source = sinks.empty() || FindDvd(player) ? nullptr : GetUpstreamFilter(*sinks.front());
+    return source ? Query<SplitterBase>(source) : nullptr;
+}
+
+// A film is read as far ahead as its lines show earlier, and further while somebody waits for the next one.
+void TCurrentSubtitles::ReadLines()
+{
     Time ahead = 0;
     {
         std::lock_guard hold(SubtitleLock());
         for (const auto& slot : Set().Slots) {
-            const TSubtitleTrack* track = Set().Track(slot.Source);
-            if (track && track->IsStream && track->GetClassCount() > 0)
-                ahead = std::max(ahead, -(Set().SyncOffset + track->Classes[0].Offset) * millisecond);
+            if (const TSubtitleTrack* track = Set().Track(slot.Source); track && track->IsStream)
+                ahead = std::max(ahead, -ShownLater(*track));
         }
     }
-    const auto source = FindFilterByInterface<SplitterBase>(*player.Playback->Graph());
-    if (whenRead) {
-        const Time from = Position();
-        const Time readTo = source && Set().Current().IsStream ? std::max(from, source->ReadTo()) : from + farthest;
-        const auto next = LineTimes(1);
-        const bool isRead = next && next->first + player.Playback->RangeStart() + ahead <= readTo;
-        if (isRead || readTo >= from + farthest || mostForReading.hasExpired())
-            std::exchange(whenRead, {})();
-        else
-            ahead = std::max(ahead, readTo - from + step);
+    if (!search && ahead == 0 && readsAhead == 0)
+        return;
+    const auto source = FindLineSource(player);
+    if (search && !GoesOnSearching(source.get(), ahead)) {
+        const TLineSearch found = *std::exchange(search, {});
+        if (found.Then)
+            found.Then();
+        if (found.Then && found.IsTwice)
+            return FindLine(found.Step, found.Then);
     }
+    readsAhead = ahead;
     if (source)
         source->ReadAhead(ahead);
+}
+
+// False: the line is known, or nobody will find it. What is known behind a gap needn't be the next one.
+bool TCurrentSubtitles::GoesOnSearching(SplitterBase* source, Time& ahead)
+{
+    constexpr Time step = 10 * second, farthest = 300 * second, disorder = second / 2;
+    constexpr Time lookBacks[] = { 40 * second, 120 * second };
+    if (!source || !Set().Current().IsStream)
+        return false;
+    const Time place = Position();
+    const auto line = LineTimes(search->Step);
+    const Time start = line ? line->first + player.Playback->RangeStart() - ShownLater(Set().Current()) : 0;
+    const auto [from, to] = source->SubtitlesAround(place);
+    if (line && (search->Step > 0 ? start + disorder <= to : start >= from))
+        return false;
+    if (search->Step > 0) {
+        const Time length = player.Playback->Graph()->Duration();
+        const Time end = length ? std::min(place + farthest, length - second) : place + farthest;
+        if (to < end && !search->Most.hasExpired()) {
+            ahead = std::max(ahead, to - place + step);
+            return true;
+        }
+        if (start > to)
+            search->Then = {};
+        return false;
+    }
+    const auto* const further = std::ranges::upper_bound(lookBacks, search->LooksBack);
+    if (from <= 0 || search->Most.hasExpired() || IsWebAddress(player.Now.FileName))
+        return false;
+    if (source->LookedBack() >= search->LooksBack) {
+        if (further == std::end(lookBacks))
+            return false;
+        source->LookBack(search->LooksBack = *further);
+    }
+    return true;
 }
 
 // ---- files ----------------------------------------------------------------------------------------
@@ -467,7 +526,8 @@ std::shared_ptr<ICaptionSource> TCurrentSubtitles::CaptionSource() const { retur
 void TCurrentSubtitles::ItemCloses()
 {
     isActive = false;
-    whenRead = {};
+    search.reset();
+    readsAhead = 0;
     putThread.reset();
     if (TVideoTransform* transform = GetVideoTransform(player))
         transform->SetCaptionSource(nullptr); // its graph may take a while to end
@@ -497,7 +557,7 @@ void TCurrentSubtitles::Heartbeat(bool)
         putThread->Wake(); // it sleeps while the film is paused; neither a seek nor the way on need bring a picture
     if (NoteShown() && !drawingTransform.expired())
         GetVideoTransform(player)->RedrawFrame();
-    ReadAhead();
+    ReadLines();
 }
 
 void TCurrentSubtitles::RequestCaptionRedraw()

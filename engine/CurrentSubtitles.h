@@ -12,6 +12,7 @@
 class Filter;
 class ICaptionSource;
 class IEngineHost;
+class SplitterBase;
 class TCaptionPutThread;
 class TCaptionSlots;
 class TEmbeddedTracks;
@@ -52,7 +53,8 @@ public:
     // than they are seen, but not into the next line. They are counted from the one that began last, which may have
     // vanished.
     std::optional<std::pair<Time, Time>> LineTimes(int step) const;
-    void ReadNextLine(std::function<void()> then); // which follows when it is known, or when there seems to be none
+    // Of a stream few lines are known. `then` follows when LineTimes knows that one, or when there seems to be none.
+    void FindLine(int step, std::function<void()> then);
 
     std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved
 
@@ -84,7 +86,7 @@ public:
 
 private:
     void ItemOpened() override;
-    void Seeks(Time) override { whenRead = {}; }
+    void Seeks(Time to) override;
     void ItemCloses() override;
     void Heartbeat(bool isSlow) override;
 
@@ -101,7 +103,9 @@ private:
     void ChoosePath();
     bool NoteShown(); // true: something else shows
     Time Position() const;
-    void ReadAhead();
+    Time ShownLater(const TSubtitleTrack& track) const;
+    void ReadLines();
+    bool GoesOnSearching(SplitterBase* source, Time& ahead);
 
     TPlayer& player;
     TSettingsStore& settings;
@@ -116,8 +120,16 @@ private:
     std::shared_ptr<const std::vector<AttachedFont>> fonts;
     std::array<TShownCaptions, 3> shown;
     bool isActive = false;
-    std::function<void()> whenRead; // the next line
-    QDeadlineTimer mostForReading;
+    Time readsAhead = 0; // the film, for what shows earlier
+
+    struct TLineSearch {
+        int Step;
+        std::function<void()> Then;
+        QDeadlineTimer Most;
+        bool IsTwice = false; // it was asked for again
+        Time LooksBack = 0;
+    };
+    std::optional<TLineSearch> search;
 
     // The path: one of these, or none.
     std::unique_ptr<TCaptionPutThread> putThread;

@@ -47,10 +47,7 @@ void ToggleLineRepeat(TPlayer& player)
 
 TMenuNode CaptionJumpRow(TPlayer& player, int step)
 {
-    const auto jump = [&player, step] {
-        const auto now = [&player, step] { Jump(player, step); };
-        step > 0 ? player.Subtitles->ReadNextLine(now) : now();
-    };
+    const auto jump = [&player, step] { player.Subtitles->FindLine(step, [&player, step] { Jump(player, step); }); };
     TMenuNode row = step < 0 ? Item("N125", "이전 자막 위치로", "Alt+Left", jump)
                              : Item("N126", "다음 자막 위치로", "Alt+Right", jump);
     return std::move(row).EnabledIf([&player] { return player.Now.CanSeek && player.Subtitles->HasSubtitles(); });

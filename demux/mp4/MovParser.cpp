@@ -112,7 +112,7 @@ public:
     bool Open() override;
     SongEnds OpenSong(); // whatever else is with it
     std::optional<Time> Seek(Time target, bool forward) override;
-    bool QueueSubtitles(Time, Time) override { return true; } // Seek goes back to the running lines
+    bool QueueSubtitles(Time from, Time to) override;
 
 private:
     void ReadSample(const TIndexedSample& sample, TDemuxPacket& packet) override;
@@ -377,11 +377,9 @@ void TMovParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
     QueueSubtitlesUntil(*packet.Start + subtitlesAhead);
 }
 
-constexpr int64_t pauseSize = 2; // between lines stand samples without text
-
 void TMovParser::QueueSubtitlesUntil(Time end)
 {
-    constexpr int64_t largest = 64 << 10;
+    constexpr int64_t pauseSize = 2, largest = 64 << 10; // between lines stand samples without text
     for (const auto& [number, track] : context.SubtitleTracks) {
         TSampleIndex& index = indexes[number];
         while (index.Next < index.Samples.size() && index.StartOf(index.Samples[index.Next]) <= end
@@ -400,17 +398,25 @@ void TMovParser::QueueSubtitlesUntil(Time end)
     }
 }
 
+// Seek goes back to the running lines. Earlier ones cost the disk a jump for each, so only a long look brings them.
+bool TMovParser::QueueSubtitles(Time from, Time to)
+{
+    constexpr Time usualLook = 15 * second;
+    if (to - from < usualLook)
+        return true;
+    for (const auto& [number, track] : context.SubtitleTracks)
+        indexes[number].SeekTo(from);
+    QueueSubtitlesUntil(to);
+    return true;
+}
+
 std::optional<Time> TMovParser::Seek(Time target, bool forward)
 {
     const auto reached = TIndexedParser::Seek(target, forward);
     subtitlesAhead = 0;
     for (const auto& [number, track] : context.SubtitleTracks) {
-        TSampleIndex& index = indexes[number];
         if (target > 0)
-            index.SeekTo(std::min(target, reached.value_or(target)));
-        // "Previous subtitle line" goes to the ones before.
-        for (int lines = mostSubtitlesAhead > 0 ? 2 : 0; lines > 0 && index.Next > 0;)
-            lines -= index.Samples[--index.Next].Size > pauseSize;
+            indexes[number].SeekTo(std::min(target, reached.value_or(target)));
     }
     return reached;
 }

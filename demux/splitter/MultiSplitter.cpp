@@ -371,11 +371,14 @@ std::optional<Time> TMultiSplitter::Seek(Time target, bool forward, std::vector<
 {
     playing = size_t(std::ranges::upper_bound(parts, target, {}, &TPart::Start) - parts.begin()) - 1;
     lastSoundStart.reset();
+    subtitlesFrom = target;
+    parts[playing].File->LookForSubtitles(AreMoreWanted() ? LooksBack() : 0);
     try {
         const Time within = target - parts[playing].Start;
         auto reached = parts[playing].File->Seek(within, forward);
         if (forward && reached && *reached < within && playing + 1 < parts.size()) // the next one begins the next file
             reached = parts[++playing].File->Seek(0, false);
+        subtitlesFrom = parts[playing].Start + std::max<Time>(parts[playing].File->SubtitlesFrom(), 0);
         return reached ? std::optional(parts[playing].Start + std::max<Time>(*reached, 0)) : std::nullopt;
     } catch (const std::exception&) {
         return {}; // the first read tries again

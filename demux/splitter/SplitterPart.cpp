@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr Time lookBack = 10 * second; // for subtitles that still run
-constexpr Time disorder = second / 2;  // files aren't strictly in order
-constexpr int mostPackets = 100'000;   // should the times be damaged
+constexpr Time usualLookBack = 10 * second; // for subtitles that still run
+constexpr Time disorder = second / 2;       // files aren't strictly in order
+constexpr int mostPackets = 100'000;        // should the times be damaged
 
 std::optional<Time> TimeOf(const TDemuxPacket& packet) { return packet.Start ? packet.Start : packet.DecodeTime; }
 
@@ -53,9 +53,12 @@ std::optional<Time> TSplitterPart::Seek(Time to, bool forward)
     isPlaced = false;
     progress = {};
     const auto reached = context->Seek(to, forward);
-    if (const Time keyFrame = reached.value_or(to); withSubtitles && keyFrame > 0) {
-        if (earlierFor != keyFrame) {
-            ReadEarlierSubtitles(keyFrame);
+    const Time keyFrame = reached.value_or(to), from = std::max<Time>(keyFrame - std::max(lookBack, usualLookBack), 0);
+    if (!withSubtitles || keyFrame <= 0) {
+        subtitlesFrom = keyFrame;
+    } else {
+        if (earlierFor != keyFrame || lookedBack != lookBack) {
+            ReadEarlierSubtitles(keyFrame, from);
             context->Seek(to, forward);
             progress = {};
         }
@@ -67,11 +70,11 @@ std::optional<Time> TSplitterPart::Seek(Time to, bool forward)
 }
 
 // A line is stored where it begins, so a seek would miss those that began before the key frame.
-void TSplitterPart::ReadEarlierSubtitles(Time keyFrame)
+void TSplitterPart::ReadEarlierSubtitles(Time keyFrame, Time from)
 {
     earlier.clear();
     earlierFor = 0;
-    const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
+    const Time to = keyFrame + disorder;
     context->SubtitleQueue.Clear();
     if (context->Parser().QueueSubtitles(from, to)) {
         earlier.assign(context->SubtitleQueue.Packets().begin(), context->SubtitleQueue.Packets().end());
@@ -85,7 +88,11 @@ void TSplitterPart::ReadEarlierSubtitles(Time keyFrame)
                 earlier.push_back(std::move(next->Packet));
         }
     }
+    subtitlesFrom = keyFrame;
+    for (const TDemuxPacket& line : earlier)
+        subtitlesFrom = std::min(subtitlesFrom, std::max(from, line.Start.value_or(keyFrame)));
     earlierFor = keyFrame;
+    lookedBack = lookBack;
 }
 
 std::optional<TSplitterPart::TPacket> TSplitterPart::Read()

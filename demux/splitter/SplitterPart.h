@@ -21,9 +21,12 @@ public:
     TDemuxContext& Context() const { return *context; }
     void Select(int videoTrack, int audioTrack, bool withSubtitles); // -1: none
 
-    // Both throw EReadFailed. The subtitles that began before the key frame are the first packets after a seek.
+    // Both throw EReadFailed. The subtitles that began shortly before the key frame are the first packets after a seek.
     std::optional<Time> Seek(Time target, bool forward);
     std::optional<TPacket> Read();
+
+    void LookForSubtitles(Time before) { lookBack = before; } // the key frame of the next seek
+    Time SubtitlesFrom() const { return subtitlesFrom; }      // since the last one, all of them
 
     bool GoOn(); // after the end: the file has grown, and Read goes on behind what it gave
 
@@ -34,7 +37,7 @@ private:
     TPacketQueue& QueueOf(TKind kind) const;
     std::optional<TPacket> NextOfFile();
     bool IsKnown(const TPacket& packet);
-    void ReadEarlierSubtitles(Time keyFrame);
+    void ReadEarlierSubtitles(Time keyFrame, Time from);
 
     const TParserProbe probe;
     std::unique_ptr<TDemuxContext> context;
@@ -50,5 +53,7 @@ private:
     std::array<TProgress, 2> progress; // of pictures and sound
 
     std::vector<TDemuxPacket> earlier; // of the last seek: steps of single pictures read nothing again
-    Time earlierFor = 0;
+    Time earlierFor = 0, lookedBack = 0;
+    Time lookBack = 0; // 0: as usual
+    Time subtitlesFrom = 0;
 };

@@ -314,7 +314,8 @@ std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet
     keyFrame = reached.value_or(0);
     if (const Time latest = container->LatestPiece(); latest > duration)
         ChangeDuration(latest);
-    const bool areFar = EarlierSubtitles::AreFarToSeek(*container);
+    const bool areFar = EarlierSubtitles::AreFarToSeek(*container, AreMoreWanted());
+    subtitlesFrom = keyFrame;
     readsEarlier = keyFrame > 0 && areFar && !IsArriving(*reader); // else the film would wait for what lies before
     if (!areFar)
         earlier = ReadEarlier().value_or(std::vector<Packet>());
@@ -323,12 +324,16 @@ std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet
 
 std::optional<std::vector<Splitter::Packet>> Splitter::ReadEarlier()
 {
-    auto packets = earlierSubtitles.Before(*container, keyFrame, [this] { return MayReadEarlier(); });
+    auto packets = earlierSubtitles.Before(
+        *container, keyFrame, [this] { return MayReadEarlier(); }, LooksBack());
     if (!packets)
         return {};
+    subtitlesFrom = earlierSubtitles.From();
     std::vector<Packet> earlier;
-    for (PacketPtr& packet : *packets)
+    for (PacketPtr& packet : *packets) {
+        MakePlainText(*container->Streams()[size_t(packet->stream_index)], *packet);
         earlier.push_back(Stamped(std::move(packet)));
+    }
     return earlier;
 }
 

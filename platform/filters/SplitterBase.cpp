@@ -22,6 +22,9 @@ constexpr size_t mostBytes = 96 << 20;
 constexpr Time enoughSound = 2 * second;
 constexpr size_t mostSoundPackets = 2500; // their times may stand still
 
+// Where subtitles are needed long before their picture, that may take more: 15 s of a disc's 4K are 200 MB.
+constexpr size_t mostBytesAhead = 512 << 20, mostPacketsAhead = 20'000;
+
 // Once awake it reads so many times as far: waking for each packet costs more than reading it.
 constexpr double inOneGo = 1.2;
 
@@ -186,6 +189,9 @@ void SplitterBase::RemovePins()
     pins.clear();
     hasGrown = isMeasured = false;
     duration = position = segment = stopAt = 0;
+    std::lock_guard hold(queueLock);
+    subtitlesRead.clear();
+    subtitlesFrom = readFrom = lastEnd = 0;
 }
 
 // ---- threads --------------------------------------------------------------------------------------
@@ -234,7 +240,12 @@ void SplitterBase::Choose()
 
 void SplitterBase::Start()
 {
-    lastEnd = 0;
+    {
+        std::lock_guard hold(queueLock);
+        lastEnd = 0;
+        readFrom = subtitlesFrom;
+    }
+    lookedBack = readsEarlier ? 0 : LooksBack();
     timeCheck.Restart();
     laterSubtitles.clear();
     rate = nextRate;
@@ -270,10 +281,64 @@ void SplitterBase::Halt()
         InterruptReading(false);
     }
     delivering.clear();
-    for (const auto& pin : pins)
+    std::lock_guard hold(queueLock);
+    Span read = SinceSeek();
+    for (const auto& pin : pins) {
+        if (pin->group == subtitleGroup && !pin->queue.empty() && pin->queue.front().bytes) // these aren't given
+            read.to = std::min(read.to, pin->queue.front().Start().value_or(0));
         pin->queue.clear();
+    }
+    Join(subtitlesRead, read);
     queuedBytes = 0;
 }
+
+// ---- subtitles ------------------------------------------------------------------------------------
+
+void SplitterBase::ReadAhead(Time by)
+{
+    if (subtitlesAhead.exchange(by) >= by)
+        return;
+    std::lock_guard hold(queueLock);
+    queueChanged.notify_all();
+}
+
+void SplitterBase::LookBack(Time by)
+{
+    subtitlesBefore = by;
+    lookedBack = 0;
+    if (FilterGraph* graph = Graph())
+        (void)graph->Seek(graph->Position());
+}
+
+void SplitterBase::Join(std::vector<Span>& spans, Span more)
+{
+    if (more.to <= more.from)
+        return;
+    std::erase_if(spans, [&more](const Span& other) {
+        if (other.to < more.from || other.from > more.to)
+            return false;
+        more = { std::min(more.from, other.from), std::max(more.to, other.to) };
+        return true;
+    });
+    spans.push_back(more);
+}
+
+SplitterBase::Span SplitterBase::SinceSeek() const
+{
+    return readsEarlier ? Span() : Span { readFrom, lastEnd }; // until those before have come, the others wait
+}
+
+SplitterBase::Span SplitterBase::SubtitlesAround(Time place) const
+{
+    std::lock_guard hold(queueLock);
+    std::vector<Span> spans = subtitlesRead;
+    Join(spans, SinceSeek());
+    const auto around =
+        std::ranges::find_if(spans, [place](const Span& span) { return span.from <= place && place <= span.to; });
+    return around == spans.end() ? Span { place, place } : *around;
+}
+
+// ---- packets --------------------------------------------------------------------------------------
 
 // Some picture or sound pin has fewer packets than that, and will get more.
 bool SplitterBase::HasDryPin(size_t packets) const
@@ -339,26 +404,20 @@ void SplitterBase::StreamPin::Lateness(Time by)
         suppliedTo = splitter.StreamTimeNow() - by;
 }
 
-void SplitterBase::ReadAhead(Time by)
-{
-    if (subtitlesAhead.exchange(by) >= by)
-        return;
-    std::lock_guard hold(queueLock);
-    queueChanged.notify_all();
-}
-
 bool SplitterBase::HasHungryPin(double plenty) const
 {
-    const Time ahead = subtitlesAhead > 0 && !readsEarlier ? subtitlesAhead + enoughSound : 0;
+    const Time subtitles = readsEarlier ? 0 : Time(subtitlesAhead);
+    const Time ahead = subtitles ? subtitles + enoughSound : 0;
+    const size_t mostPackets = ahead ? mostPacketsAhead : mostSoundPackets;
     const auto wantsMore = [&](const StreamPin* pin) {
         const auto& queue = pin->queue;
-        if (pin->group == subtitleGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
+        if (pin->group == subtitleGroup || pin->hasEnded || queue.empty() || queue.size() >= mostPackets)
             return false;
         const Time enough = std::max({ readsAhead, ahead, pin->group == soundGroup ? enoughSound : 0 });
         const auto first = queue.front().Start(), last = queue.back().Start();
         return enough && first && last && std::abs(double(*last) - double(*first)) < double(enough) * plenty;
     };
-    return queuedBytes < mostBytes
+    return queuedBytes < (ahead ? mostBytesAhead : mostBytes)
         && ((isStarved && filled < 100) || HasDryPin(size_t(enoughPackets * plenty))
             || std::ranges::any_of(flowing, wantsMore));
 }
@@ -528,16 +587,19 @@ void SplitterBase::QueueEarlier()
 // From now on they pass at once.
 void SplitterBase::QueueLater()
 {
-    readsEarlier = false;
     for (Packet& packet : std::exchange(laterSubtitles, {}))
         Queue(std::move(packet));
+    std::lock_guard hold(queueLock);
+    readFrom = subtitlesFrom;
+    readsEarlier = false;
+    lookedBack = LooksBack();
 }
 
 bool SplitterBase::IsLaterDue()
 {
     constexpr Time notice = second / 2;
     const Time now = segment + (GetState() == State::Running ? Time(double(StreamTimeNow()) * rate) : 0);
-    return !laterSubtitles.empty() && laterSubtitles.front().Start().value_or(0) < now + notice;
+    return !AreMoreWanted() && !laterSubtitles.empty() && laterSubtitles.front().Start().value_or(0) < now + notice;
 }
 
 bool SplitterBase::MayReadEarlier()
@@ -780,6 +842,8 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     filled = 0;
     SetStarved(true); // a server may take its time
     std::vector<Packet> earlier;
+    lookedBack = 0;
+    soughtBefore = subtitlesBefore.exchange(0);
     auto reached = Seek(target, isForward, earlier);
     const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     const auto download = RoleOf<IAMOpenProgress>(Reader());

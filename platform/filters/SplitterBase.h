@@ -49,9 +49,15 @@ public:
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
 
-    // Any thread. Subtitles come as they are read, hardly before their picture. Who needs them earlier says how much.
+    // Subtitles come as they are read, hardly before their picture, and after a seek with few of those before its
+    // place. Who needs more says so, from any thread.
     void ReadAhead(Time by);
-    Time ReadTo() const { return lastEnd; } // without a gap, since the last seek
+    void LookBack(Time by);                        // the film goes on where it is
+    Time LookedBack() const { return lookedBack; } // by then; 0: it is still looking
+    struct Span {
+        Time from = 0, to = 0; // in media time
+    };
+    Span SubtitlesAround(Time place) const; // all of these have been given
 
 protected:
     SplitterBase();
@@ -95,6 +101,12 @@ protected:
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
     virtual Time Earliest() const { return 0; }   // target
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
+
+    // Those two have brought all subtitles from there on, in media time.
+    Time subtitlesFrom = 0;
+    static constexpr Time usuallyBefore = 10 * second;                       // where they still run, most began
+    Time LooksBack() const { return std::max(usuallyBefore, soughtBefore); } // for them
+    bool AreMoreWanted() const { return soughtBefore > 0; }
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is
     // enough of the film. Nothing: it has given way to the film, and goes on with the next call.
@@ -186,6 +198,8 @@ private:
     static Time LengthOf(const StreamPin& pin); // of its queue
     Time StreamTimeNow() const;
     void NoteEnd(const Packet& packet);
+    static void Join(std::vector<Span>& spans, Span more);
+    Span SinceSeek() const;
     StreamPin* PinOf(const Packet& packet) const;
 
     SourcePin input;
@@ -193,6 +207,7 @@ private:
     std::vector<std::unique_ptr<StreamPin>> retired; // a pin lives as long as its filter
 
     // Fixed while anything flows.
+    Time soughtBefore = 0; // how much further than usual the last seek looks for subtitles
     Time segment = 0;
     Time stopAt = 0; // 0: the end
     double rate = 1;
@@ -207,7 +222,7 @@ private:
     // Any thread.
     std::atomic<Time> position { 0 };
     std::atomic<double> nextRate { 1 };
-    std::atomic<Time> subtitlesAhead { 0 };
+    std::atomic<Time> subtitlesAhead { 0 }, subtitlesBefore { 0 }, lookedBack { 0 };
     std::atomic<Time> lastEnd { 0 }; // of what was read, in media time
 
     // The reading thread.
@@ -220,7 +235,9 @@ private:
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;
     std::condition_variable_any subtitlesCame; // a film may have dozens of these, which other packets don't wake
-    size_t queuedBytes = 0;                    // guarded by queueLock, as the next
+    std::vector<Span> subtitlesRead;           // guarded by queueLock, as the next; by earlier seeks, in no order
+    Time readFrom = 0;                         // by the last one, to lastEnd
+    size_t queuedBytes = 0;
     std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
     int dryTimes = 0;                                                  // while it played, since the last seek
     std::atomic<bool> isStarved { false };

@@ -7,7 +7,6 @@
 
 namespace {
 
-constexpr Time lookBack = 10 * second;
 constexpr Time disorder = second / 2; // files aren't strictly in order
 constexpr int mostPackets = 100'000;  // should the times be damaged
 
@@ -53,10 +52,11 @@ struct ListedLine {
 };
 
 // Those that may still be seen at the key frame, and the last one before, where "Previous subtitle line" goes. In the
-// order of the file.
+// order of the file. From `from` on none is missing.
 std::vector<ListedLine> ListLines(
-    const Container& container, Time from, Time keyFrame, const std::vector<LongSubtitle>& lasting)
+    const Container& container, Time& from, Time keyFrame, const std::vector<LongSubtitle>& lasting)
 {
+    const Time earliest = from;
     const Time to = keyFrame + disorder;
     const auto isOver = [&](Time start) {
         const auto isThis = [start](const LongSubtitle& line) { return line.start == start; };
@@ -69,14 +69,14 @@ std::vector<ListedLine> ListLines(
     for (AVStream* stream : container.Streams()) {
         for (const LongSubtitle& line : lasting) {
             const Time start = line.start - container.StartTime(), end = line.end - container.StartTime();
-            if (!IsShown(stream) || start >= from || end <= to)
+            if (!IsShown(stream) || start >= earliest || end <= to)
                 continue;
             const int64_t stamp = av_rescale_q(line.start, graphTime, stream->time_base);
             const int index = av_index_search_timestamp(stream, stamp, AVSEEK_FLAG_ANY);
             if (const AVIndexEntry* entry = avformat_index_get_entry(stream, index); entry && entry->timestamp == stamp)
                 lines.push_back({ entry->pos, start, stream->index, stamp });
         }
-        const int64_t first = av_rescale_q(from + container.StartTime(), graphTime, stream->time_base);
+        const int64_t first = av_rescale_q(earliest + container.StartTime(), graphTime, stream->time_base);
         const AVCodecDescriptor* about = avcodec_descriptor_get(stream->codecpar->codec_id);
         const bool isText = about && (about->props & AV_CODEC_PROP_TEXT_SUB); // pictures may use those of earlier ones
         std::optional<ListedLine> last;
@@ -91,8 +91,10 @@ std::vector<ListedLine> ListLines(
             else
                 lines.push_back(line);
         }
-        if (last)
+        if (last) {
             lines.push_back(*last);
+            from = std::max(from, last->Start);
+        }
     }
     std::ranges::sort(lines);
     return lines;
@@ -120,7 +122,7 @@ bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles
 }
 
 // Only the clusters that hold a line are read, each as far as its last one: the film between them may be 100 MB.
-bool ReadListed(Container& container, Time from, Time keyFrame, const std::vector<LongSubtitle>& lasting,
+bool ReadListed(Container& container, Time& from, Time keyFrame, const std::vector<LongSubtitle>& lasting,
     std::vector<PacketPtr>& subtitles)
 {
     const std::vector<ListedLine> lines = ListLines(container, from, keyFrame, lasting);
@@ -137,14 +139,11 @@ bool ReadListed(Container& container, Time from, Time keyFrame, const std::vecto
     return true;
 }
 
-// Without an index all that lies between is read, so a film of many bytes is looked through for a shorter time. Its
-// pictures are most of them, and the sound tells the time as well.
+// Without an index all that lies between is read. Its pictures are most of the bytes, and the sound tells the time as
+// well.
 bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles, bool isUnderWay = false,
     const std::function<bool()>& mayGoOn = Always)
 {
-    constexpr int64_t mostBits = 128 << 20;
-    if (container.IsFile("mpegts") && container.BitRate() > 0)
-        from = std::max(from, to - av_rescale(mostBits, second, container.BitRate()));
     if (!isUnderWay && !container.Seek(from))
         return false;
     const auto isRead = [](AVMediaType kind) {
@@ -161,6 +160,16 @@ bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& s
     for (AVStream* stream : pictures)
         stream->discard = AVDISCARD_DEFAULT;
     return isWhole;
+}
+
+// A film of many bytes is looked through for a shorter time.
+Time StartOfLook(const Container& container, Time keyFrame, Time lookBack)
+{
+    constexpr int64_t mostBits = 128 << 20;
+    Time from = std::max<Time>(keyFrame - lookBack, 0);
+    if (lookBack <= EarlierSubtitles::usualLookBack && container.IsFile("mpegts") && container.BitRate() > 0)
+        from = std::max(from, keyFrame + disorder - av_rescale(mostBits, second, container.BitRate()));
+    return from;
 }
 
 } // namespace
@@ -226,24 +235,32 @@ EarlierSubtitles::EarlierSubtitles() = default;
 EarlierSubtitles& EarlierSubtitles::operator=(EarlierSubtitles&&) noexcept = default;
 EarlierSubtitles::~EarlierSubtitles() = default;
 
-bool EarlierSubtitles::AreFarToSeek(const Container& container)
+bool EarlierSubtitles::AreFarToSeek(const Container& container, bool areMoreWanted)
 {
-    return container.IsFile("mpegts") && std::ranges::any_of(container.Streams(), IsShown);
+    const bool isUnlisted = areMoreWanted && !container.IsFile("matroska") && !container.IsInPieces();
+    return (isUnlisted || container.IsFile("mpegts")) && std::ranges::any_of(container.Streams(), IsShown);
 }
 
 std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
-    Container& container, Time keyFrame, const std::function<bool()>& mayGoOn)
+    Container& container, Time keyFrame, const std::function<bool()>& mayGoOn, Time lookBack)
 {
-    const bool isFar = AreFarToSeek(container);
+    static const std::vector<LongSubtitle> noLengths; // then none is known to be over
+    const bool isWanted = lookBack > usualLookBack;
+    const bool isFar = AreFarToSeek(container, isWanted);
     const bool isNear = container.IsFile("matroska") && std::ranges::any_of(container.Streams(), IsShown);
-    if (keyFrame <= 0 || (!isFar && !isNear))
+    if (keyFrame <= 0 || (!isFar && !isNear)) {
+        from = keyFrame;
         return std::vector<PacketPtr>();
+    }
 
-    const bool isNew = std::exchange(readFor, keyFrame) != keyFrame;
+    const bool isNew = std::exchange(readFor, keyFrame) != keyFrame || lookedBack != lookBack;
     if (isNew || isUnderWay) {
-        if (isNew)
+        if (isNew) {
             packets.clear();
-        const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
+            from = StartOfLook(container, keyFrame, lookBack);
+            lookedBack = lookBack;
+        }
+        const Time to = keyFrame + disorder;
         if (isFar && !scout)
             scout = container.Twin();
         if (isFar && scout && isNew)
@@ -252,9 +269,10 @@ std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
             lasting = readLongOnes ? readLongOnes(0) : std::vector<LongSubtitle>();
         bool givesWay = false;
         const auto asks = [&] { return !(givesWay = !mayGoOn()); };
-        const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets, !isNew, asks)
-            : container.ListsSubtitles() ? ReadListed(container, from, keyFrame, *lasting, packets)
-                                         : ReadAll(container, from, to, packets);
+        const bool isWhole = isFar ? scout && ReadAll(*scout, from, to, packets, !isNew, asks)
+            : container.ListsSubtitles()
+            ? ReadListed(container, from, keyFrame, isWanted ? noLengths : *lasting, packets)
+            : ReadAll(container, from, to, packets);
         isUnderWay = givesWay;
         if (givesWay)
             return {};

@@ -27,6 +27,8 @@ using LongSubtitlesReader = std::function<std::vector<LongSubtitle>(Time longerT
 // Some containers store a line where it begins, so a seek would miss those that began before the key frame.
 class EarlierSubtitles {
 public:
+    static constexpr Time usualLookBack = 10 * second; // further only where somebody waits for it
+
     EarlierSubtitles();
     EarlierSubtitles& operator=(EarlierSubtitles&&) noexcept;
     ~EarlierSubtitles();
@@ -36,20 +38,23 @@ public:
     void FindLongOnesWith(LongSubtitlesReader reader) { readLongOnes = std::move(reader); }
 
     // The container has gone to this key frame, and stands there again afterwards. The packets are those of the
-    // selected streams from the seconds before it, without those that are known to be over, and the known long ones
+    // selected streams from so long before it, without those that are known to be over, and the known long ones
     // that still run. A server isn't asked for them: that would hold up every seek. Where they are far, it asks now and
     // then whether it may go on. Nothing: it mayn't, and the next call does.
     std::optional<std::vector<PacketPtr>> Before(
-        Container& container, Time keyFrame, const std::function<bool()>& mayGoOn = [] { return true; });
+        Container& container, Time keyFrame, const std::function<bool()>& mayGoOn = [] { return true; },
+        Time lookBack = usualLookBack);
+    Time From() const { return from; } // where the packets of the last time begin
 
-    // Nothing lists them, so finding them takes long. The container stays where it is, and may go on before.
-    static bool AreFarToSeek(const Container& container);
+    // Nothing lists them, so finding them takes long. The container stays where it is, and may go on before. Many
+    // containers lead to those that still run by themselves, but to no more.
+    static bool AreFarToSeek(const Container& container, bool areMoreWanted = false);
 
 private:
     std::unique_ptr<Container> scout; // looks for them then
     LongSubtitlesReader readLongOnes;
     std::optional<std::vector<LongSubtitle>> lasting; // all whose length is known
     std::vector<PacketPtr> packets;                   // of the last time: steps of single pictures read nothing
-    Time readFor = 0;
+    Time readFor = 0, lookedBack = 0, from = 0;
     bool isUnderWay = false; // the scout, where it gave way
 };

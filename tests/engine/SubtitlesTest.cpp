@@ -422,32 +422,43 @@ TEST(Subtitles, AFileThatJoinsAStyledOneHidesNoneOfItsLines)
     }));
 }
 
-TEST(Subtitles, LinesOfAStreamAreReadWhenTheyAreNeededEarlier)
+TEST(Subtitles, LinesOfAStreamAreReadWhenTheyShowEarlier)
 {
-    const QString lines = Text("early.srt",
-        "1\n00:00:01,000 --> 00:00:02,000\nbefore\n\n2\n00:00:04,000 --> 00:00:05,000\nnow\n\n"
-        "3\n00:00:12,000 --> 00:00:13,000\nnext\n");
-    for (const auto& [name, codec] : { std::pair("early/a.mkv", "srt"), { "early/b.mp4", "mov_text" } }) {
+    const QString lines = Text("early.srt", "1\n00:00:12,000 --> 00:00:13,000\nlater\n\n");
+    const QString film = DarkFilm("early.mkv", "-i '" + lines + "' -map 0 -map 1 -c:s srt");
+    Bench bench;
+    bench.Opening->PlayEntry(film, 5 * second);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.SyncOffset = -7500; });
+    EXPECT_TRUE(PauseAt(bench, 5 * second, true));
+}
+
+TEST(Subtitles, LinesOfAStreamAreFoundFarFromAPlaceThatWasSought)
+{
+    const QString lines = "-i '"
+        + Text("far.srt",
+            "1\n00:00:01,000 --> 00:00:02,000\nbefore\n\n2\n00:00:04,000 --> 00:00:05,000\nlast\n\n"
+            "3\n00:00:42,000 --> 00:00:43,000\nnext\n\n4\n00:00:46,000 --> 00:00:47,000\nbehind\n")
+        + "' -map 0 -map 1 -c:s ";
+    const QString pictures = "-fix_sub_duration -i '"
+        + PictureSubtitles(
+            "far.sup", { { 0, 500 }, { 1000, 2000 }, { 4000, 5000 }, { 42000, 43000 }, { 46000, 47000 } })
+        + "' -map 0 -map 1 -c:s dvbsub";
+    for (const auto& [name, more] :
+        { std::pair("far/a.mkv", lines + "srt"), { "far/b.mp4", lines + "mov_text" }, { "far/c.ts", pictures } }) {
         SCOPED_TRACE(name);
-        const QString film = DarkFilm(name, "-i '" + lines + "' -map 0 -map 1 -c:s " + codec);
-        for (const int shift : { 0, -7500 }) {
-            Bench bench;
-            bench.Opening->PlayEntry(film, 5 * second);
-            ASSERT_TRUE(bench.Plays(film));
-            bench.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = shift; });
-            if (shift) {
-                EXPECT_TRUE(PauseAt(bench, 5 * second, true));
-                continue;
-            }
-            bench.Playback->PausePlayback();
-            bool isRead = false;
-            bench.Subtitles->ReadNextLine([&] { isRead = true; });
+        const QString film = Media(name, "-f lavfi -i color=black:s=320x180:r=5:d=50 " + more + " -g 25 -c:v libx264");
+        Bench bench;
+        bench.Opening->PlayEntry(film, 30 * second);
+        ASSERT_TRUE(bench.Plays(film));
+        bench.Playback->PausePlayback();
+        for (const auto& [step, start] : { std::pair(1, 42 * second), { -1, 1 * second } }) {
+            Time found = 0;
+            bench.Subtitles->FindLine(step, [&] { found = bench.Subtitles->LineTimes(step).value().first; });
             EXPECT_TRUE(bench.Until([&] {
                 bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
-                return isRead;
-            }));
-            const auto before = bench.Subtitles->LineTimes(-1), next = bench.Subtitles->LineTimes(1);
-            EXPECT_TRUE(before && before->first == 1 * second && next && next->first == 12 * second);
+                return std::abs(found - start) < second / 10;
+            })) << found / millisecond;
         }
     }
 }
