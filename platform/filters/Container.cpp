@@ -7,6 +7,7 @@
 #include "platform/filters/FlvFilm.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/MjpegCamera.h"
+#include "platform/filters/MpegTimes.h"
 #include "platform/filters/OpenedFilm.h"
 #include "platform/filters/RtspCamera.h"
 #include "platform/filters/SplitterBase.h"
@@ -83,6 +84,15 @@ std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
 
 std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
 {
+    auto container = OpenPlain(std::move(reader), name, result);
+    if (container && container->source->AreAtHand && (container->IsFile("mpegts") || container->IsFile("mpeg")))
+        container->FindJumps();
+    return container;
+}
+
+std::unique_ptr<Container> Container::OpenPlain(
+    std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
+{
     auto film = std::make_unique<OpenedFilm>(std::move(reader));
     if (const int error = film->Open(name); error < 0) {
         result = error == AVERROR_EXIT           ? E_ABORT
@@ -94,8 +104,6 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     auto container = MakeFor(std::move(film));
     if (container->IsLive()) // a station has no pauses: its clock began before this did
         container->timeLine = TimeLine(false);
-    if (container->source->AreAtHand && (container->IsFile("mpegts") || container->IsFile("mpeg")))
-        container->FindJumps();
     return container;
 }
 
@@ -255,6 +263,14 @@ void Container::Select(const std::vector<int>& streams)
             mainStream = int(i);
     }
     CountFromProgramme();
+}
+
+bool Container::HoldsSeveralStations() const
+{
+    const auto isThere = [this](unsigned index) { return context->streams[index]->start_time != AV_NOPTS_VALUE; };
+    return std::ranges::count_if(std::span(context->programs, context->nb_programs), [&](const AVProgram* one) {
+        return std::ranges::any_of(std::span(one->stream_index, one->nb_stream_indexes), isThere);
+    }) > 1;
 }
 
 // Each has a clock of its own, and the container's start is that of the earliest.
@@ -448,7 +464,7 @@ bool Container::JumpToSubtitle(AVStream& stream, int entry)
 std::unique_ptr<Container> Container::Twin() const
 {
     Result result = S_OK;
-    auto twin = Open(source->Reader, {}, result);
+    auto twin = OpenPlain(source->Reader, {}, result);
     return twin && twin->Streams().size() == Streams().size() ? std::move(twin) : nullptr;
 }
 
@@ -476,28 +492,37 @@ bool Container::Reopen()
 }
 
 // The next picture from there on; of sound files the next sound.
-std::optional<Container::Place> Container::PlaceBehind(int64_t byte)
+std::optional<Container::Place> Container::PlaceBehind(int64_t byte) const
 {
-    constexpr int64_t farthest = 1 << 20, longestPack = 64 << 10;
-    if (IsFile("mpeg") && byte > 0) { // within a pack, sound may look like the header of a packet
-        QByteArray pack(longestPack, 0);
-        size_t actual = 0;
-        (void)source->Reader->SyncRead(byte, std::as_writable_bytes(std::span(pack.data(), longestPack)), actual);
-        const qsizetype start = pack.first(qsizetype(actual)).indexOf(QByteArrayView("\0\0\1\xBA", 4));
-        if (start < 0)
-            return {};
-        byte += start;
-    }
-    ForgetRead();
-    if (av_seek_frame(context, -1, byte, AVSEEK_FLAG_BYTE) < 0)
+    constexpr int64_t mostDisorder = 60 * MpegTime::PerSecond; // what seems to be earlier is later by a whole span
+    const AVStream& stream = *context->streams[mainStream];
+    const auto found = NextMpegTime(*source->Reader, byte, stream.id, source->Is("mpegts"));
+    if (!found || stream.start_time == AV_NOPTS_VALUE)
         return {};
-    const PacketPtr packet(av_packet_alloc());
-    for (int64_t at = byte; at < byte + farthest && ReadPacket(*packet) >= 0; av_packet_unref(packet.get())) {
-        at = std::max(at, packet->pos);
-        if (packet->stream_index == mainStream && packet->pos >= byte && packet->dts != AV_NOPTS_VALUE)
-            return Place { packet->pos, *DecodingTimeOf(*packet) };
+    const int64_t since = (found->Stamp - stream.start_time + mostDisorder) & (MpegTime::Span - 1);
+    return Place { found->Byte,
+        av_rescale_q(stream.start_time + since - mostDisorder, stream.time_base, graphTime) - StartTime() };
+}
+
+// By three looks, since most don't, and a disk may be slow. Their distances differ, or parts of one length would pass
+// for a single film. The rate of the bytes differs too, but hardly that much over such stretches.
+bool Container::SeemsToJump(int64_t total) const
+{
+    constexpr Time leeway = 10 * second, disorder = second;
+    constexpr double least = 0.6, most = 1.5;
+    Place last;
+    for (const double share : { 0.15, 0.39, 0.67, 1.0 }) {
+        const int64_t byte = int64_t(share * double(total));
+        const auto place = byte < total ? PlaceBehind(byte) : Place { total, Duration() };
+        if (!place)
+            continue;
+        const Time rise = place->At - last.At;
+        const double usual = double(place->Byte - last.Byte) / double(total) * double(Duration());
+        if (rise < -disorder || double(rise - leeway) > most * usual || double(rise + leeway) < least * usual)
+            return true;
+        last = *place;
     }
-    return {};
+    return false;
 }
 
 // Recordings that were joined, or from which something was cut: their last time says little about their length. Times
@@ -505,12 +530,12 @@ std::optional<Container::Place> Container::PlaceBehind(int64_t byte)
 void Container::FindJumps()
 {
     constexpr int stretches = 16;
-    constexpr Time longestStep = 10 * second, longestStill = 60 * second, mostDisorder = second;
+    constexpr Time longestStep = 10 * second, mostDisorder = second;
     int64_t total = 0, arrived = 0;
     mainStream = av_find_best_stream(context, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     mainStream = mainStream < 0 ? av_find_best_stream(context, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0) : mainStream;
-    if (mainStream < 0 || context->duration_estimation_method != AVFMT_DURATION_FROM_PTS
-        || Failed(source->Reader->Length(total, arrived)))
+    if (mainStream < 0 || context->duration_estimation_method != AVFMT_DURATION_FROM_PTS || HoldsSeveralStations()
+        || Failed(source->Reader->Length(total, arrived)) || !SeemsToJump(total))
         return;
     std::vector<Place> places;
     for (int i = 0; i < stretches; i++) {
@@ -527,6 +552,7 @@ void Container::FindJumps()
     std::ranges::sort(rises);
     const Time longestRise = std::max(longestStep, 3 * rises[rises.size() / 2]);
 
+    std::unique_ptr<Container> scout;
     Time shift = 0;
     for (size_t i = 1; i < places.size(); i++) {
         Place low = places[i - 1], high = places[i];
@@ -545,24 +571,39 @@ void Container::FindJumps()
         }
         if (high.Byte == total || (!falls && high.At - low.At <= longestStep))
             continue;
-        // A picture may stand while the sound goes on, so the spot is read as if it was played.
-        timeLine.Restart(low.At + shift, shift);
-        ForgetRead();
-        PacketPtr packet = av_seek_frame(context, -1, low.Byte, AVSEEK_FLAG_BYTE) < 0 ? nullptr : ReadNext();
-        while (packet && packet->pos < high.Byte && TimeOf(*packet) < low.At + shift + longestStill)
-            packet = ReadNext();
-        if (timeLine.Shift() == shift)
+        if (!scout && !(scout = Twin()))
+            return;
+        scout->mainStream = mainStream;
+        const Time now = scout->ShiftAcross(low, high, shift);
+        if (now == shift)
             continue;
-        shift = timeLine.Shift();
+        shift = now;
         marks[high.At + shift] = { high.Byte, shift };
     }
-    hasJumps = timeLine.HasJumped();
+    hasJumps = !marks.empty();
     if (hasJumps) {
         marks[0] = {};
         context->duration += av_rescale_q(shift, graphTime, microseconds);
         context->duration_estimation_method = AVFMT_DURATION_FROM_STREAM;
     }
-    (void)GoToFirstByte();
+}
+
+// A picture may stand while the sound goes on, so the spot is read as if it was played.
+Time Container::ShiftAcross(Place low, Place high, Time shift)
+{
+    constexpr Time longestStill = 60 * second;
+    constexpr int64_t runUp = 256 << 10, most = 32 << 20; // bytes
+    timeLine.Restart(low.At + shift, shift);
+    ForgetRead();
+    if (high.Byte - low.Byte > most
+        || av_seek_frame(context, -1, std::max<int64_t>(low.Byte - runUp, 0), AVSEEK_FLAG_BYTE) < 0)
+        return shift;
+    for (PacketPtr packet = ReadNext(); packet && TimeOf(*packet) < low.At + shift + longestStill;
+         packet = ReadNext()) {
+        if (packet->stream_index == mainStream && packet->pos >= high.Byte)
+            return timeLine.ShiftOf(mainStream);
+    }
+    return shift;
 }
 
 bool Container::GoTo(Time position, KeyFrame which)

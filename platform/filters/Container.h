@@ -108,6 +108,9 @@ protected:
     bool hasCome = true;           // what was sought last
 
 private:
+    static std::unique_ptr<Container> OpenPlain(
+        std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result);
+    bool HoldsSeveralStations() const;
     void CountFromProgramme();
     Time LastArrived(Time position);
     std::optional<Time> LookBack(Time latest, Time position);
@@ -141,5 +144,7 @@ private:
         int64_t Byte = 0;
         Time At = 0; // by the file's own times
     };
-    std::optional<Place> PlaceBehind(int64_t byte);
+    std::optional<Place> PlaceBehind(int64_t byte) const;
+    bool SeemsToJump(int64_t total) const;
+    Time ShiftAcross(Place low, Place high, Time shift);
 };

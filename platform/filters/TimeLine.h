@@ -23,7 +23,8 @@ public:
     // Takes every picture and sound packet, in the order of the file, and says what is to be added to its times.
     Time ShiftOf(int stream, Time time, Time length);
 
-    Time Shift() const { return latestShift; } // for other packets
+    Time ShiftOf(int stream) const { return streams.at(stream).shift; } // that its last packet got
+    Time Shift() const { return latestShift; }                          // for other packets
     bool HasJumped() const { return hasJumped; }
 
 private:

@@ -76,11 +76,14 @@ static std::unique_ptr<Container> OpenOnDisk(const QString& name)
 // The sound goes on meanwhile.
 TEST(Container, CountsAPictureThatStandsForLong)
 {
-    const auto container = OpenOnDisk(Media("standing.ts",
-        "-f lavfi -i testsrc2=s=160x120:r=25:d=100 -f lavfi -i sine=d=100 -vf \"select='lt(t,30)+gt(t,70)'\" "
-        "-vsync vfr -c:v mpeg2video -q:v 2 -c:a mp2 -b:a 32k"));
-    ASSERT_TRUE(container);
-    EXPECT_NEAR(double(container->Duration()) / second, 100, 0.5);
+    for (const char* name : { "standing.ts", "standing.vob" }) {
+        SCOPED_TRACE(name);
+        const auto container = OpenOnDisk(Media(name,
+            "-f lavfi -i testsrc2=s=160x120:r=25:d=100 -f lavfi -i sine=d=100 -vf \"select='lt(t,30)+gt(t,70)'\" "
+            "-vsync vfr -c:v mpeg2video -q:v 2 -c:a mp2 -b:a 32k"));
+        ASSERT_TRUE(container);
+        EXPECT_NEAR(double(container->Duration()) / second, 100, 0.5);
+    }
 }
 
 // On a server that gives any part of it.
