@@ -414,12 +414,19 @@ TEST(Subtitles, AFileThatJoinsAStyledOneHidesNoneOfItsLines)
     Bench bench([](TSettingsKey area) { area.WriteBool("CaptionUseExternalExt", true); });
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
-    ASSERT_TRUE(bench.Subtitles->GetSubtitleTrack()->Script);
-    bench.Subtitles->LoadSubtitleFile(Text("joins/other.srt", subRip), TCurrentSubtitles::OverlayClasses);
-    EXPECT_TRUE(bench.Until([&] {
-        const QString shown = bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(1500 * millisecond).Text;
-        return shown.contains("first") && shown.contains("styled");
-    }));
+    const TSubtitleTrack styled = *bench.Subtitles->GetSubtitleTrack();
+    ASSERT_TRUE(styled.Script);
+    for (const QString& name : { styled.FileName, QString("film.ass") }) { // one from an archive has no path
+        bench.Subtitles->Change([&](TSubtitleSet& set) {
+            set.Tracks[0] = std::make_shared<TSubtitleTrack>(styled);
+            set.Current().FileName = name;
+        });
+        bench.Subtitles->LoadSubtitleFile(Text("joins/other.srt", subRip), TCurrentSubtitles::OverlayClasses);
+        EXPECT_TRUE(bench.Until([&] {
+            const QString shown = bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(1500 * millisecond).Text;
+            return shown.contains("first") && shown.contains("styled");
+        }));
+    }
 }
 
 TEST(Subtitles, LinesOfAStreamAreReadWhenTheyShowEarlier)
