@@ -251,17 +251,14 @@ void TOpening::ShowListToPhotos()
         return;
     const TEntryList& entries = player.PlayList->AlbumEntries();
     QStringList photos;
-    int chosen = 0;
     for (int i = 0; i < entries.Count(); i++) {
-        const TPlayListEntry& entry = entries.At(i);
-        chosen += !entry.CameAlong;
-        if (IsPictureName(entry.FileName))
-            photos += entry.FileName;
+        if (IsPictureName(entries.At(i).FileName))
+            photos += entries.At(i).FileName;
     }
-    const bool givesWay = player.PlayList->PlayQueue().Count() > 0 || photos.size() < entries.Count();
-    if (!givesWay && chosen < 2)
-        photos = { slides->FileName() };
-    slides->SetList(photos, givesWay);
+    if (player.PlayList->HasOnlyNeighbours())
+        slides->SetList({ slides->FileName() }, false);
+    else
+        slides->SetList(photos, player.PlayList->PlayQueue().Count() > 0 || photos.size() < entries.Count());
 }
 
 // The number that a person has chosen has what he wanted. Behind the film's own sound in that language there may be a

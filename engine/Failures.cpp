@@ -3,7 +3,6 @@
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
-#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
 TFailures::TFailures(const TPlayer& player, const TOpeningOptions& options)
@@ -22,7 +21,7 @@ bool TFailures::TriesNext(const TFailure& failure) const
     const int entries = player.PlayList->Count();
     const bool mayAnotherPlay = inARow < entries; // else none plays, and that has to be said
     // A slide show leaves out damaged photos, too. For a phone's many machines have no decoder.
-    if (IsPhoto(player.PlayList->LastPlayedFile()) && mayAnotherPlay)
+    if (failure.IsPhoto && mayAnotherPlay)
         return true;
     // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
     if (failure.IsChannel && options.AutoPlayNextFile && mayAnotherPlay)

@@ -12,8 +12,9 @@ struct TPlayer;
 // Of one entry, what says whether the next one is tried.
 struct TFailure {
     bool IsAmongMusic = false;
-    bool MayComeBack = false;      // with its disk, or its server
-    bool IsChannel = false;        // of television on the web
+    bool MayComeBack = false; // with its disk, or its server
+    bool IsChannel = false;   // of television on the web
+    bool IsPhoto = false;
     bool LacksInstruments = false; // which MIDI files need
     bool StopsList = false;        // nobody wants another one in its place
 };

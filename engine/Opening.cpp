@@ -25,6 +25,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Log.h"
 #include "platform/threads/Background.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "sources/engines/RealMediaSource.h"
 #include "sources/midi/MIDISource.h"
@@ -75,7 +76,6 @@ TOpening::TOpening(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
             PlayEntry(QString(failures.Unanswered.Entry));
     };
     retryTimer.setSingleShot(true);
-    retryTimer.setInterval(retryAfter);
     QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
     QObject::connect(&placeTimer, &QTimer::timeout, [this] { NotePlace(); });
     nextSong = std::make_unique<TNextSong>(player, [this](TOpenRequest request, std::stop_token stop) {
@@ -463,6 +463,7 @@ void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
     Log("Opens ", request.FileName);
     failures.IsLatest = false;
     failures.Unanswered = {};
+    sayWhyNot = {};
     entryName = newEntry;
     givenTitle.clear();
     joinedParts.clear();
@@ -530,7 +531,7 @@ void TOpening::RetryAfter(const QString& entry)
     host.ShowTitle(playFailOpenNextFileMsg);
     const QString title = player.PlayList->GetTitleOfFile(entry);
     host.ShowMessage((title.isEmpty() ? DisplayNameOfPath(entry) : title) + ": " + playFailOpenNextFileMsg);
-    retryTimer.start();
+    retryTimer.start(IsPhoto(entry) ? 0 : retryAfter); // a phone may have hundreds in a row
 }
 
 void TOpening::LeaveFailed(bool triesNext)
@@ -538,7 +539,7 @@ void TOpening::LeaveFailed(bool triesNext)
     const QString entry = entryName;
     const bool isAmongMusic = IsAmongMusic();
     if (triesNext)
-        retryTimer.start(); // so the window stays as it is
+        retryTimer.start(retryAfter); // so the window stays as it is
     else
         failures.Forget();
     BecomeIdle(Broken);
@@ -574,11 +575,14 @@ void TOpening::Fail(const TOpenJob& done)
     const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),
         .MayComeBack = done.IsMissing,
         .IsChannel = IsWebAddress(entry) && IsOfTypes(entry, "ts"),
+        .IsPhoto = IsPhoto(entry),
         .LacksInstruments = lacksInstruments,
         .StopsList = isExplained });
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     LeaveFailed(triesNext);
+    if (triesNext && IsPhoto(entry))
+        sayWhyNot = [this, report = ReportOf(done)] { host.ShowReport(report); };
     if (!done.Untrusted.isEmpty())
         failures.Unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
     if (asker)
@@ -602,8 +606,12 @@ void TOpening::PlayNextEntry()
 {
     host.ShowTitle(player.Now.Title); // there may be none
     player.PlayList->PlayPastFailure([this] {
-        if (player.Now.FileName.isEmpty()) // else what played before a missing file plays on
-            player.Playback->ListEnded();
+        if (!player.Now.FileName.isEmpty()) // what played before a missing file plays on
+            return;
+        const auto say = player.Playback->EndsProgram(isMusic) ? nullptr : std::exchange(sayWhyNot, {});
+        player.Playback->ListEnded();
+        if (say && !job && player.Now.FileName.isEmpty())
+            say();
     });
     if (!job && player.Now.FileName.isEmpty()) // there is none
         player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal);

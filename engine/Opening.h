@@ -177,4 +177,5 @@ private:
     Time notedPlace = -1;
     QTimer retryTimer;
     TFailures failures;
+    std::function<void()> sayWhyNot; // of a photo that was passed over, for the case that none follows
 };

@@ -14,6 +14,7 @@
 #include "platform/filters/SoundRenderer.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "video/VideoOptions.h"
 
@@ -99,6 +100,9 @@ void TPlayback::CheckStill()
     if (!standsSince || MachineTime() - *standsSince < player.Options<TVideoOptions>().SVPersistTime * second)
         return;
     standsSince.reset();
+    const TPlayList& list = *player.PlayList;
+    if (IsPhoto(player.Now.FileName) && list.Count() > 1 && list.HasOnlyNeighbours()) // somebody leafs through them
+        return;
     ItemComplete();
 }
 

@@ -251,6 +251,14 @@ bool TPlayList::CameFromQueue() const { return WayToPlayed() == Queued; }
 
 bool TPlayList::IsGoingBack() const { return WayToPlayed() == Previous; }
 
+bool TPlayList::HasOnlyNeighbours() const
+{
+    int chosen = queue.Count();
+    for (int i = 0; i < entries.Count(); i++)
+        chosen += !entries.At(i).CameAlong;
+    return chosen < 2;
+}
+
 // A damaged file between two good ones holds nobody: the way leads on as it led there.
 void TPlayList::PlayPastFailure(std::function<void()> listEnds)
 {

@@ -89,6 +89,7 @@ public:
     void ShowPlaying();                                   // selects what has begun, unless the list is in use
     void PlayPastFailure(std::function<void()> listEnds); // what was started last doesn't play
     bool IsGoingBack() const;                             // the previous command led to it
+    bool HasOnlyNeighbours() const;                       // of one opened file, which were looked at since
     bool PlayLoadedAlbum();                               // the entry below, else whatever comes next
     int RowToPlay() const; // of the album: what played last, unless another row was chosen since; -1: none
     void StayWithOpen();   // at the program's end: that row is what is open, whatever was chosen or searched meanwhile

@@ -66,8 +66,8 @@ void TVisualization::OfferSlideShows()
             for (int i = 0; i < entries.Count(); i++)
                 answer.Names += entries.At(i).FileName;
             answer.GoesBack = list.IsGoingBack();
-            answer.GivesWay =
-                list.PlayQueue().Count() > 0 || !std::ranges::all_of(std::as_const(answer.Names), IsPictureName);
+            answer.GivesWay = !list.HasOnlyNeighbours()
+                && (list.PlayQueue().Count() > 0 || !std::ranges::all_of(std::as_const(answer.Names), IsPictureName));
             return answer;
         });
         return asked ? std::make_shared<TVideoSource>(request.Context, asked->Names, asked->GoesBack, asked->GivesWay)

@@ -273,6 +273,28 @@ TEST(Visual, ALonePhotoKeepsItsPixelsAndHasNeighbours)
     EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName == opened; }, 500)); // the two are no slide show
 }
 
+// What was looked at before, and came along into the list, is no slide show, whatever its format.
+TEST(Visual, LeafingThroughAPhonesFolderPassesWhatNobodyDecodes)
+{
+    const QString first = Coloured("leafed/1.png", "red"), third = Coloured("leafed/3.png", "lime");
+    Text("leafed/2.heic", "sizeftypheic0000mif1heic");
+    Text("leafed/4.heic", "sizeftypheic0000mif1heic");
+    VisualBench bench;
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(0);
+    bench.Opening->OpenFileList({ first });
+    EXPECT_TRUE(bench.Shows("r"));
+    bench.Player.PlayList->PlayNextForward(true, true);
+    EXPECT_TRUE(bench.Shows("g"));
+    bench.Player.PlayList->PlayNextBackward(true, true);
+    EXPECT_TRUE(bench.Shows("r"));
+    EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName != first; }, 700));
+
+    ASSERT_TRUE(bench.Open(third));
+    EXPECT_EQ(bench.Reports, QStringList());
+    bench.Player.PlayList->PlayNextForward(true, true);
+    EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; })); // else nothing plays, and nobody knows why
+}
+
 TEST(Visual, WhatIsAddedToASlideShowGetsItsTurn)
 {
     const QString first = Coloured("added/a.png", "red"), second = Coloured("added/b.png", "lime"),
