@@ -95,10 +95,20 @@ void AddMedia(
     std::ranges::move(found, std::back_inserter(entries));
 }
 
-TPlayListSettings WithMask(TPlayListSettings settings, const QString& mask)
+TPlayListSettings ForPhotos(TPlayListSettings settings)
 {
-    settings.MediaFileMask = mask;
+    settings.MediaFileMask = photoMask + u';' + otherPhotoMask;
     return settings;
+}
+
+// The others would end a slide show, so they count where there is nothing else.
+void PreferSlides(std::vector<TPlayListEntry>& photos)
+{
+    const auto isSlide = [](const TPlayListEntry& photo) {
+        return MatchesMask(NameInFolder(photo.FileName), photoMask);
+    };
+    if (std::ranges::any_of(photos, isSlide))
+        std::erase_if(photos, std::not_fn(isSlide));
 }
 
 // A disc is named after its folder.
@@ -203,9 +213,9 @@ std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSe
     const bool isAlone = entries.empty() || FolderOfFile(disc.FileName) == FolderOfFile(entries[0].FileName);
     if (!disc.FileName.isEmpty() && isAlone) // other films may lie beside its folder
         return { disc };
-    for (const QString& photos : { photoMask, otherPhotoMask }) {
-        if (entries.empty())
-            AddMedia(listing, WithMask(settings, photos), entries);
+    if (entries.empty()) {
+        AddMedia(listing, ForPhotos(settings), entries);
+        PreferSlides(entries);
     }
     return entries;
 }
@@ -214,12 +224,14 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
 {
     if (!FolderExists(folder))
         return {};
-    for (const QString& mask : { settings.MediaFileMask, photoMask, otherPhotoMask }) {
-        const TPlayListSettings each = WithMask(settings, mask);
+    for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
         TFolderWalk walk { each, stop, {}, {} };
         walk.Walk(WithoutSlash(folder));
-        if (!walk.Entries.empty())
-            return std::move(walk.Entries);
+        if (walk.Entries.empty())
+            continue;
+        if (each.MediaFileMask != settings.MediaFileMask)
+            PreferSlides(walk.Entries);
+        return std::move(walk.Entries);
     }
     return {};
 }

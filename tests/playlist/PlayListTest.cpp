@@ -872,6 +872,11 @@ TEST(FolderFiles, PhotosCountWhereNothingElseDoes)
     player.List.Clear();
     player.List.AddFiles({ scans.path() }, false);
     EXPECT_EQ(Names(player.List), (QStringList { "1.tif", "3.webp" }));
+
+    Touch(scans, { "sub/4.jpg" }); // a slide show, which the others would end
+    player.List.Clear();
+    player.List.AddFiles({ scans.path() }, false);
+    EXPECT_EQ(Names(player.List), QStringList("4.jpg"));
 }
 
 TEST(PlayList, RemembersThirtyFiles)
