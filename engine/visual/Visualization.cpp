@@ -306,6 +306,8 @@ void TVisualization::GiveTexts()
     TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
     if (player.Playback->HasRange() || player.Playback->IsStation()) { // its tags are those of all its songs
         tags.Artist.clear();
+        tags.TrackNumber.clear();
+        tags.TrackText.clear();
         tags.Title = WithoutNumber(player.Now.Title);
     }
     QStringList lines;
