@@ -41,6 +41,12 @@ Colour ColoursOf(const TWatchedSample& sample)
 
 } // namespace
 
+const TMessage& WhyNoPicture(const TPlayer& player)
+{
+    static constexpr TMessage onlySound { "CaptureNoPictureMsg", "캡처할 영상이 없습니다." };
+    return player.Now.HasPicture ? Texts::CaptureErrorMessage : onlySound;
+}
+
 TCapturedPicture::TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample)
     : Image(picture.Width, picture.Height)
     , Sample(sample)

@@ -2,12 +2,15 @@
 #pragma once
 
 #include "capture/CaptureOptions.h"
+#include "core/texts/MessageTable.h"
 #include "filterbase/pictures/Pixels.h"
 #include "video/transform/OverlayBlender.h"
 #include "video/transform/VideoTransform.h"
 
 struct Frame;
 struct TPlayer;
+
+const TMessage& WhyNoPicture(const TPlayer& player); // can be taken
 
 struct TCapturedPicture {
     TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample); // copies it

@@ -136,7 +136,7 @@ TRecorder::~TRecorder()
 bool TRecorder::HasPicturesOrSaysNo() const
 {
     if (!GetVideoTransform(player))
-        player.Host->ShowProblem(Texts::CaptureErrorMessage);
+        player.Host->ShowProblem(WhyNoPicture(player));
     return GetVideoTransform(player) != nullptr;
 }
 

@@ -115,7 +115,7 @@ bool TSnapshots::HasPictureOrSaysNo() const
 {
     if (GetVideoTransform(player) || player.Renderers->Presentation.ShownPresenter())
         return true;
-    player.Host->ShowProblem(Texts::CaptureErrorMessage);
+    player.Host->ShowProblem(WhyNoPicture(player));
     return false;
 }
 

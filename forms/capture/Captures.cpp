@@ -2,12 +2,14 @@
 
 #include "capture/CaptureFiles.h"
 #include "capture/CaptureOptions.h"
+#include "capture/CapturedPicture.h"
 #include "capture/snapshots/Snapshots.h"
 #include "core/AppPaths.h"
 #include "core/Browser.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
+#include "engine/renderers/TransformSetup.h"
 #include "forms/capture/RecordingForm.h"
 #include "forms/capture/SaveAsForm.h"
 #include "forms/capture/SnapShotForm.h"
@@ -17,6 +19,8 @@
 #include "playlist/PlayList.h"
 
 namespace {
+
+constexpr TMessage needsSeeking { "SnapShotNoSeekMsg", "이동할 수 없는 영상으로는 스냅샷을 만들 수 없습니다." };
 
 QString NameForCopy(const TPlayer& player)
 {
@@ -87,7 +91,7 @@ void TCaptures::MakeSnapshotSheet()
     if (OpenForm<TSnapShotForm>(*player.Window))
         return;
     if (!TSnapshotSheet::IsPossible(player))
-        return player.Host->ShowProblem(Texts::CaptureErrorMessage);
+        return player.Host->ShowProblem(GetVideoTransform(player) ? needsSeeking : WhyNoPicture(player));
     Own(new TSnapShotForm(player, Snapshots().MakeSnapshotFileName(Snapshots().Extension(), false))).Show();
 }
 

@@ -725,6 +725,15 @@ TEST(Recorders, ASeriesCountsOnlyWhatWasSaved)
     EXPECT_EQ(recorder.Progress().Pictures, 0);
 }
 
+TEST(Recorders, OfASongItIsSaidThatThereIsNoPicture)
+{
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Open(Song("only.wav", 60));
+    EXPECT_FALSE(recorder.Start(bench.Out + "a.mkv"));
+    EXPECT_EQ(bench.Problems, QStringList("캡처할 영상이 없습니다."));
+}
+
 TEST(SourceCopy, GivesAnEqualFileOrLeavesAllAsItWas)
 {
     CaptureBench bench;
