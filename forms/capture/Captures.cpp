@@ -8,6 +8,7 @@
 #include "core/Browser.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/JoinedParts.h"
 #include "engine/Player.h"
 #include "engine/renderers/TransformSetup.h"
 #include "forms/capture/RecordingForm.h"
@@ -22,9 +23,8 @@ namespace {
 
 constexpr TMessage needsSeeking { "SnapShotNoSeekMsg", "이동할 수 없는 영상으로는 스냅샷을 만들 수 없습니다." };
 
-QString NameForCopy(const TPlayer& player)
+QString NameForCopy(const TPlayer& player, const QString& source)
 {
-    const QString& source = player.Now.FileName;
     const QString name = ReadableNames(NameInFolder(source));
     if (MatchesMask(name, u"*.cda"))
         return WithExtension(name, u".WAV");
@@ -101,13 +101,13 @@ TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(serie
 
 void TCaptures::SaveMediaAs()
 {
+    const QString source = PlayingFile(player);
     const TFileQuestion question { .Kind = TFileQuestion::NewFile,
         .Filter = Texts::AllFileFilter,
-        .Start = CaptureFolderOf(player) + NameForCopy(player),
+        .Start = CaptureFolderOf(player) + NameForCopy(player, source),
         .ProposesFree = true };
-    AskInCaptureFolder(player, question, [this, source = player.Now.FileName](const QString& target) {
-        Own(new TSaveAsForm(player)).SaveSourceToFile(source, target);
-    });
+    AskInCaptureFolder(player, question,
+        [this, source](const QString& target) { Own(new TSaveAsForm(player)).SaveSourceToFile(source, target); });
 }
 
 void TCaptures::ChooseFolder()

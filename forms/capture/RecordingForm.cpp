@@ -49,7 +49,8 @@ QString ProposedName(const TPlayer& player)
 {
     const QString& name = player.Now.FileName;
     const QString title = player.PlayList->GetTitleOfFile(name);
-    const bool hasTitle = !title.isEmpty() && title != name && title != NameInFolder(name);
+    const bool isJoined = !player.Now.Parts.empty(); // its title counts them
+    const bool hasTitle = !title.isEmpty() && title != name && title != NameInFolder(name) && !isJoined;
     return hasTitle && !player.Now.IsTelevision ? SafeFileName(title) : NameOfItem(player);
 }
 

@@ -4,6 +4,7 @@
 #include "forms/capture/RecordingForm.h"
 #include "tests/engine/Bench.h"
 
+#include <QLineEdit>
 #include <QPushButton>
 
 TEST(Captures, SoundIsRecordedWithEveryItemThoughNobodyHasOpenedTheWindow)
@@ -40,6 +41,21 @@ TEST(Captures, EnterStartsARecordingAlsoInAWindowThatWasClosed)
         closes->click();
         EXPECT_FALSE(form.isVisible());
     }
+}
+
+TEST(Captures, AClipOfJoinedFilmsIsNamedAfterTheFirst)
+{
+    Bench bench;
+    QWidget window;
+    bench.Player.Window = &window;
+    const QString first = "/films/trip CD1.avi";
+    bench.List.AddEntry({ first, "(+2) trip CD1.avi" });
+    bench.Player.Now.FileName = first;
+    bench.Player.Now.Parts = { { .FileName = first }, { .FileName = "/films/trip CD2.avi" } };
+    TCaptures captures(bench.Player);
+    const auto* target = captures.ClipCaptureForm().findChild<QLineEdit*>("Target");
+    EXPECT_TRUE(target && target->text().endsWith("/trip CD1.mkv"));
+    bench.Player.Now = {};
 }
 
 TEST(Captures, SpaceLetsAPausedSongGoOnWhileItIsRecorded)
