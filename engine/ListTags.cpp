@@ -18,7 +18,7 @@ namespace {
 struct TListedFile {
     QString Name;
     QString Album; // that asked. Others may have a title of a person's for the same song
-    bool IsSong = false, TakesTitle = true;
+    bool IsSong = false, IsWish = false;
     std::optional<TMediaTags> Tags = {};
 };
 
@@ -26,7 +26,7 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
     TPlayer& Player;
     std::deque<QString> Waiting = {};
     QHash<QString, QString> Askers = {}; // the album that asked last for each; a list may hold a file many times
-    QSet<QString> Wishes = {};           // of these a person wants the titles, whatever the options say
+    QSet<QString> Wishes = {};           // of these a person wants the titles, whatever the options and the list say
     bool IsBusy = false;
 
     explicit TTagReader(TPlayer& player)
@@ -45,24 +45,23 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         const TErrand::TStep nobodyWaits(nullptr); // for a long list's titles
         const auto batch = std::make_shared<std::vector<TListedFile>>();
         const auto& types = Player.Options<TFileTypeOptions>();
-        const bool takesTitles = !Player.Options<TOpeningOptions>().CannotGetTitleInfo;
         for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front()) {
             const QString& name = Waiting.front();
-            batch->push_back(
-                { name, Askers.take(name), types.IsMusicFileName(name), Wishes.remove(name) || takesTitles });
+            batch->push_back({ name, Askers.take(name), types.IsMusicFileName(name), Wishes.remove(name) });
         }
         Player.PlayList->InBackground(
             [batch] {
-                for (auto& [name, album, isSong, takesTitle, tags] : *batch)
+                for (auto& [name, album, isSong, isWish, tags] : *batch)
                     tags = ReadMediaTags(name, isSong);
             },
             [this, self = shared_from_this(), batch] {
                 TPlayList& list = *Player.PlayList;
                 const TPlayList::TUpdate update(list);
-                for (const auto& [name, album, isSong, takesTitle, tags] : *batch) {
+                const bool takesTitles = !Player.Options<TOpeningOptions>().CannotGetTitleInfo;
+                for (const auto& [name, album, isSong, isWish, tags] : *batch) {
                     if (tags) // a copy of that album has them, too
-                        list.TakeTags(name, takesTitle ? FormatTagTitle(Player, name, *tags) : QString(),
-                            tags->Duration.value_or(0), album == ShownAlbum());
+                        list.TakeTags(name, isWish || takesTitles ? FormatTagTitle(Player, name, *tags) : QString(),
+                            tags->Duration.value_or(0), isWish && album == ShownAlbum());
                 }
                 IsBusy = false;
                 ReadOn();

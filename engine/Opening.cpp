@@ -183,6 +183,7 @@ TPlayListSettings TOpening::ListSettings() const
                           ofFilms = int(modes.VideoPlayNextMode)](const QString& first) {
         return (IsOfTypes(first, music) ? ofMusic : ofFilms) == TPlayback::PlayRandom;
     };
+    list.IsSong = [music = QString(FileTypes.Audio.Extensions)](const QString& name) { return IsOfTypes(name, music); };
     list.RepeatAlbum = player.Playback->GetAlbumPlayMode() == TPlayback::RepeatAlbum;
     list.FindPrevNextFile = Options.FindPrevNextFile;
     list.CheckPlayListDuplicate = Options.CheckPlayListDuplicate;

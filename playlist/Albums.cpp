@@ -1,6 +1,7 @@
 #include "playlist/Albums.h"
 
 #include "core/texts/MessageTable.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/AlbumFile.h"
@@ -23,6 +24,21 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr std::chrono::milliseconds startsAfter = 100ms, savesAfter = 700ms, longestFarewell = 3s;
+
+// Of an own list, whose tags weren't read yet. Lists of others stay as they are.
+QStringList SongsWithoutTags(const TEntryList& entries, const QString& file, const TPlayListSettings& settings)
+{
+    QStringList names;
+    if (!settings.AutoGetPlayListTitle || !file.endsWith(u".vpl", Qt::CaseInsensitive))
+        return names;
+    for (int row = 0; row < entries.Count(); row++) {
+        const TPlayListEntry& entry = entries.At(row);
+        const bool isFile = entry.FileName.startsWith(u'/') && !IsDiscTrack(entry.FileName);
+        if (entry.LengthMs == 0 && !entry.HasOwnTitle() && isFile && settings.IsSong(entry.FileName))
+            names += entry.FileName;
+    }
+    return names;
+}
 
 bool IsOver(const std::shared_future<void>& job) { return job.wait_for(0s) == std::future_status::ready; }
 
@@ -401,9 +417,30 @@ void TAlbums::TakeRead(std::optional<TEntryList> read)
         }
         read->Insert(-1, neighbours[album.Name], true);
         list.SetAlbumEntries(std::move(*read));
+        ReadTagsThatAreLeft();
     }
     for (const auto& then : std::exchange(waiting, {}))
         then();
+}
+
+// Another list was shown, or the program ended, before a slow disk had told them. If it doesn't answer at all now,
+// those of songs that are added aren't held up by it.
+void TAlbums::ReadTagsThatAreLeft()
+{
+    const QStringList names = SongsWithoutTags(list.AlbumEntries(), album.File, ListSettings());
+    if (names.isEmpty() || !list.ReadTags)
+        return;
+    const auto look = [names] {
+        QStringList there = names;
+        there.removeIf([](const QString& name) { return !LookAt(name); });
+        return there;
+    };
+    RunInBackground(this, look, [this](const QStringList& there) {
+        for (const QString& name : there) {
+            if (list.AlbumEntries().Find(name) >= 0) // else yet another list is shown
+                list.ReadTags(name, false);
+        }
+    });
 }
 
 void TAlbums::WhenLoaded(std::function<void()> then)

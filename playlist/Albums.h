@@ -76,6 +76,7 @@ private:
     void ReadFile();
     void ReadFileAgain();
     void TakeRead(std::optional<TEntryList> read);
+    void ReadTagsThatAreLeft();
     void PlayFirstOf(QStringList names, std::function<void(const QString& name)> starts);
     void Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written = {},
         bool isEdited = true);

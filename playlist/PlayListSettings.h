@@ -19,6 +19,8 @@ struct TPlayListSettings {
     // Of a list that is opened: music and films have an order each, and what plays now may be of the other kind.
     std::function<bool(const QString& first)> IsShuffled;
 
+    std::function<bool(const QString& fileName)> IsSong = [](const QString&) { return false; };
+
     // What a list holds; nothing: it is an item itself. The engine puts its own reader here, which knows archives too.
     std::function<std::vector<TPlayListEntry>(const QString& fileName)> ReadList = EntriesOfListFile;
 

@@ -349,6 +349,28 @@ TEST_F(Albums, AStationWithSeveralServersStaysInAListOfSomebodyElse)
     EXPECT_EQ(Files(), "http://o/3 http://o/4 http://o/2.mp3 /two") << "nobody finds the other channels again";
 }
 
+TEST_F(Albums, TagsThatASlowDiskHadNotToldAreAskedForAgain)
+{
+    const QString song = folder + "a.mp3", titled = folder + "b.mp3";
+    for (const QString& name : { song, titled })
+        ASSERT_TRUE(WriteFile(name, "x"));
+    list->Settings = [] {
+        TPlayListSettings settings;
+        settings.AutoGetPlayListTitle = true;
+        settings.IsSong = [](const QString&) { return true; };
+        return settings;
+    };
+    QStringList asked;
+    list->ReadTags = [&](const QString& name, bool) { asked += name; };
+    for (const char* file : { "own.vpl", "theirs.m3u" }) {
+        Make(file, folder + file, {});
+        list->SetEntries({ { song }, { titled, "My title" } });
+        albums->ReloadAlbum();
+        Rest();
+    }
+    EXPECT_EQ(asked, QStringList { song });
+}
+
 TEST_F(Albums, WhatPlaysWhileAnotherWindowChangesTheListIsMarkedThere)
 {
     QString file = folder + "a.vpl";
