@@ -273,14 +273,14 @@ void TPlayback::CheckPlace()
         host.ShowMessage(goesOnFromMsg.With(FormatSecondsText(position / second)));
 }
 
-// The next song of a CUE sheet follows in the same file.
+// The next song of a CUE sheet follows in the same file, and nothing is left out between them.
 bool TPlayback::GoesOnBehindRange() const
 {
     TOpenRequest next;
     next.FileName = player.PlayList->NextEntry().FileName;
     SplitRange(next);
     return next.RangeStart > 0 && next.RangeStart == rangeEnd && next.FileName == player.Now.FileName
-        && PlayedEnd() == GetMediaDuration();
+        && PlayedEnd() == GetMediaDuration() && PlayedStart() == 0;
 }
 
 // Before the jump away from an end comes, the device has been given what lies behind it.
