@@ -31,8 +31,9 @@ struct TSwitch {
 
 bool IsThere(const QString& name)
 {
-    const bool isPartOfFile = name.startsWith(u'<'); // other names are absolute
-    return name.contains(u"://") || name.startsWith(u"//") || isPartOfFile || LookAt(name) || FindNames({ name }) != QStringList(name);
+    if (name.startsWith(u'<')) // a part of a file; other names are absolute
+        return IsThere(name.sliced(name.indexOf(u'>') + 1));
+    return name.contains(u"://") || name.startsWith(u"//") || LookAt(name) || FindNames({ name }) != QStringList(name);
 }
 
 template <auto Member, auto value> constexpr TSwitch Word(const char* word)
