@@ -8,12 +8,14 @@
 #include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/discs/DvdOpening.h"
 #include "forms/tools/AutoSkipForm.h"
 #include "forms/tools/PlayPositionForm.h"
 #include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SoundSyncMenu.h"
 #include "menus/SpecialRows.h"
+#include "platform/disc/DvdNavigator.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
@@ -138,6 +140,22 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
         });
 }
 
+// From its menu, or behind the last chapter of a disc that has none, to another entry. Beside a disc lie only its own
+// files, so the list must have one.
+bool LeavesDisc(const TPlayer& player, bool isNext)
+{
+    const auto disc = FindDvd(player);
+    const int row = player.PlayList->GetCurrentIndex();
+    if (!disc || row < 0 || (isNext ? row + 1 >= player.PlayList->Count() : row == 0))
+        return false;
+    const DvdPlace place = disc->Place();
+    const auto& titles = disc->Contents().Titles;
+    const bool hasMenu = std::ranges::any_of(disc->Contents().Menus, &DvdMenuStreams::Kinds);
+    const bool isAtEnd = isNext && !titles.empty() && place.TitleNumber == int(titles.size())
+        && place.Chapter == int(titles.back().Chapters.size());
+    return place.Domain == DvdPlace::Menu || (isAtEnd && !hasMenu);
+}
+
 TMenuNode SystemShutdownMenu(TPlayer& player)
 {
     auto& options = player.Options<TWindowOptions>();
@@ -180,8 +198,8 @@ TMenuNode PlayControlMenu(TPlayer& player)
     };
     // A disc has chapters. Their rows are in its menu; media keys, remote controls and the wheel know only these.
     const auto step = [&player, &now, control](TPlayback::TPlayControl which, const char* chapter) {
-        return [&player, &now, chapter, goes = control(which)] {
-            now.IsDisc ? void(player.Menus->Click(chapter)) : goes();
+        return [&player, &now, chapter, goes = control(which), isNext = which == TPlayback::NextControl] {
+            now.IsDisc && !LeavesDisc(player, isNext) ? void(player.Menus->Click(chapter)) : goes();
         };
     };
     const auto never = [] { return false; };

@@ -25,6 +25,12 @@ void InMenu(TTrial& t)
     EXPECT_TRUE(Until([&] { return Place(t).Button == 1; }));
 }
 
+void InMenuBeforeAFilm(TTrial& t)
+{
+    InMenu(t);
+    t.Player.PlayList->AddEntry({ Folder() + "/two.mpg" });
+}
+
 // Title 1, some seconds in.
 void InTitle(TTrial& t)
 {
@@ -110,6 +116,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "R1 R2 N35 N199 N200 N201", Idle, IsInMenu(), InTitle },
         { "N202", Idle, IsInChapter(1, 2), InCalledMenu },
         { "N39", Idle, IsInChapter(1, 1), InTitle }, // as media keys and remote controls press it
+        { "N40", Idle, Plays("two.mpg"), InMenuBeforeAFilm },
         { "N1x1", Idle, Scans(-1), InTitle },
         { "N1x2", Idle, Scans(-2), InTitle },
         { "N1x3", Idle, Scans(-4), InTitle },
