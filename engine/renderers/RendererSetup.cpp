@@ -49,7 +49,7 @@ void TRendererSetup::ChooseDevice(int number)
     const bool wasSilence = isSilence();
     devices.AudioOutDevice.Set(number);
     devices.Keep(KnownSoundDevices());
-    if (wasSilence || isSilence())
+    if (wasSilence || isSilence() || player.Playback->IsStation()) // which can't go on from its place
         player.Opening->ReopenMedia();
     else
         SetUpAgain();
