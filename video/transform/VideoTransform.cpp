@@ -138,14 +138,27 @@ void TVideoTransform::ShowStillAgain()
 // Nothing comes soon that would be drawn anew: the film is paused or over, a song shows its cover, or a disc its menu.
 bool TVideoTransform::IsStill() const
 {
-    return GetState() == State::Paused || (GetState() == State::Running && (hasStreamEnded || isSlow)) || restsAtEnd
+    return GetState() == State::Paused || (GetState() == State::Running && (hasStreamEnded || IsSlow())) || restsAtEnd
         || IsWaiting();
+}
+
+bool TVideoTransform::IsSlow() const
+{
+    constexpr Time soon = 300 * millisecond;
+    return gap > soon;
+}
+
+// Then a seek for its sake would only interrupt the sound.
+bool TVideoTransform::ComesSoon() const
+{
+    constexpr Time shortWait = 3 * second / 2;
+    return GetState() == State::Running && !hasStreamEnded && gap < shortWait;
 }
 
 bool TVideoTransform::IsWaiting() const
 {
     constexpr Time longWait = second / 2;
-    return GetState() == State::Running && !hasStreamEnded && !isSlow && lastMade
+    return GetState() == State::Running && !hasStreamEnded && !IsSlow() && lastMade
         && MachineTime() - lastMade > longWait;
 }
 
@@ -428,8 +441,7 @@ void TVideoTransform::Remember(std::shared_ptr<TPassed> picture)
     const auto most = size_t(std::min(isShown || GetState() != State::Running ? inputBuffers : 2, buffersAbove - 1));
     (void)OnScreen();
     std::lock_guard hold(lock);
-    constexpr Time soon = 300 * millisecond;
-    isSlow = !askSource && !passed.empty() && picture->Position - passed.back()->Position > soon;
+    gap = askSource || passed.empty() ? 0 : picture->Position - passed.back()->Position;
     video = picture->Plan->Geometry.Video;
     frames++;
     framesPassed++;
@@ -471,8 +483,8 @@ void TVideoTransform::EndOfStream()
 void TVideoTransform::Reset()
 {
     const bool hadEnded = hasStreamEnded.exchange(false);
-    isSlow = wasLate = false;
-    lateBy = 0;
+    wasLate = false;
+    gap = lateBy = 0;
     std::scoped_lock hold(frameLock, lock);
     maker->Passes().Forget();
     if (hadEnded && GetState() == State::Stopped && !passed.empty()) {
@@ -489,6 +501,15 @@ Result TVideoTransform::Pause()
     const bool ran = GetState() == State::Running;
     const Result result = TransformFilter::Pause();
     if (ran)
+        RedrawFrame();
+    return result;
+}
+
+// What was changed meanwhile holds for the next picture too, which may have been made before.
+Result TVideoTransform::Run(Time start)
+{
+    const Result result = TransformFilter::Run(start);
+    if (IsSlow())
         RedrawFrame();
     return result;
 }
@@ -516,11 +537,14 @@ bool TVideoTransform::RepaintStill()
     };
     // Only the stream can tell the renderer of another size. A picture that waits there has told its own already.
     if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
-        if (isCurrent() && !IsWaiting()) { // a menu that began anew would mark no button
+        if (isCurrent() && !IsWaiting() && !ComesSoon()) {
             picture->IsDelivered = false;
-            Graph()->Later([isPhoto = bool(askSource), isOver = bool(restsAtEnd)](FilterGraph& graph) {
+            const bool goesOn = GetState() == State::Running && !hasStreamEnded;
+            Graph()->Later([picture, goesOn, isPhoto = bool(askSource), isOver = bool(restsAtEnd)](FilterGraph& graph) {
                 if (isOver && graph.GetState() == State::Stopped)
-                    return (void)graph.Pause(); // it stands at its start
+                    return (void)graph.Pause();      // it stands at its start
+                if (goesOn && graph.Duration() <= 0) // a menu that began anew would mark no button
+                    return (void)(picture->IsDelivered = true);
                 if (!isPhoto)
                     return (void)graph.Seek(graph.Position());
                 const State wanted = graph.GetState(); // a person may have gone on meanwhile
@@ -542,8 +566,8 @@ bool TVideoTransform::RepaintStill()
             picture->Renderer->ShowStill(still, before);
     }
     // The next one may have been made before, and would stay as long.
-    if (std::lock_guard hold(lock);
-        isSlow && std::ranges::any_of(passed, [&](const auto& made) { return made->Plan != now; }))
+    if (std::lock_guard hold(lock); GetState() == State::Running && IsSlow()
+        && std::ranges::any_of(passed, [&](const auto& made) { return made->Plan != now; }))
         return true;
     return overlays->IsMoving();
 }

@@ -117,6 +117,7 @@ public:
     void StepTo(Time) override { RedrawFrame(); } // settings may have changed since that picture was made
 
     Result Pause() override;
+    Result Run(Time start) override;
 
 protected:
     bool AcceptsInput(const MediaType& type) const override;
@@ -145,6 +146,8 @@ private:
     void Remember(std::shared_ptr<TPassed> picture);
     std::shared_ptr<TPassed> OnScreen();
     bool IsStill() const;
+    bool IsSlow() const;
+    bool ComesSoon() const; // the next picture, while it runs
     bool IsWaiting() const; // while it runs, for a picture that is late or won't come
     bool RepaintStill();
     void AskRestingSource();
@@ -161,8 +164,8 @@ private:
     std::atomic<bool> leavesRowsAlone;
     std::atomic<bool> hasStreamEnded = false;
     std::atomic<bool> restsAtEnd = false; // there is a `last`
-    std::atomic<bool> isSlow = false;     // the next picture is far off, as in recorded screens
     std::atomic<bool> wasLate = false;    // since the last seek
+    std::atomic<Time> gap = 0;            // between the last two pictures; long ones are in recorded screens
     int buffersAbove = 0;                 // fixed while it streams
 
     // The stream's thread only: the last picture that was made, how long filters took over it, and how late it came.

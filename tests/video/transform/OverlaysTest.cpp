@@ -164,17 +164,29 @@ TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSongAndOnWhatStaysAtTheEnd)
 TEST(StillRepaint, ASettingActsAtOnceOnAFilmWhosePicturesAreFarApart)
 {
     const QString film = Media("slides.mkv", "-f lavfi -i testsrc2=s=320x240:r=1/3:d=9 -c:v ffv1");
+    const QByteArray first = FirstPicture(film, "vflip"), next = FirstPicture(film, "\"select=eq(n\\,1),vflip\"");
     Rig rig;
     rig.Open(film);
     (void)rig.Graph.Run();
     ASSERT_TRUE(Rig::Until([&] { return rig.Graph.Position() > second; }));
     rig.Filters.ChangeTBFilter.Use(true);
     rig.Transform->RedrawFrame();
-    const QByteArray first = FirstPicture(film, "vflip"), next = FirstPicture(film, "\"select=eq(n\\,1),vflip\"");
     EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == first; }));
     EXPECT_LT(rig.Graph.Position(), 3 * second);
     EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == next; })); // was made before
     EXPECT_LT(rig.Graph.Position(), 6 * second);
+}
+
+TEST(StillRepaint, ASlowFilmIsTurnedWithoutInterruptingItsSound)
+{
+    Rig rig;
+    rig.Open(Media("slow.mkv", "-f lavfi -i testsrc2=s=320x240:r=2:d=9 -c:v ffv1"));
+    (void)rig.Graph.Run();
+    ASSERT_TRUE(Rig::Until([&] { return rig.Graph.Position() > second; }));
+    rig.Filters.RotateImage.Use(2);
+    rig.Transform->RedrawFrame();
+    EXPECT_TRUE(Rig::Until([&] { return rig.Shown().size == QSize(240, 320); }));
+    EXPECT_EQ(rig.Transform->Input().SegmentStart(), 0) << "it was sought";
 }
 
 TEST(StillRepaint, AMessageGoesAlthoughNoPictureFollows)
