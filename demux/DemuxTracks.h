@@ -1,6 +1,7 @@
 // What a parser says about the tracks of a file. TrackTypes.h makes media types of it.
 #pragma once
 
+#include "platform/filters/Orientation.h"
 #include "platform/graph/Formats.h"
 
 #include <QString>
@@ -37,6 +38,7 @@ struct TDemuxVideoTrack : TDemuxMediaTrack {
     Time FrameDuration = 0;       // 0: unknown
     int AspectX = 0, AspectY = 0; // of the whole picture, not of a pixel; 0: the container doesn't say
     std::optional<Colour> Colours;
+    Orientation Turned;                           // to be done before they are shown
     uint32_t BitRate = 0, Profile = 0, Level = 0; // of MPEG-1 and -2
 
     void SetFormat(uint32_t compression, int width, int height, QByteArrayView extra = {}, int bitCount = 24);

@@ -5,7 +5,10 @@
 #include <QByteArray>
 
 #include <deque>
+#include <memory>
 #include <optional>
+
+struct AVPacket;
 
 // Times are media time: 0 is the beginning of the earliest picture or sound track, and all tracks count from there.
 // What lies before 0 is decoded and not shown: the part that an edit cuts off, an encoder's delay.
@@ -18,6 +21,7 @@ struct TDemuxPacket {
     bool IsKey = false;             // decoding can begin here
     int Track = 0;                  // its number in the context; needed of subtitles, which share a queue
     int64_t Position = -1;          // in the file
+    std::shared_ptr<const AVPacket> Original = {}; // where libavformat says more of it, as a new palette
 };
 
 // The packets of one kind that were read and not yet taken.

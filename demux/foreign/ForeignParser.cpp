@@ -23,8 +23,11 @@ public:
     {
     }
 
+    // The sound of one station isn't that of another, and each has a clock of its own.
     bool Open() override
     {
+        if (container->HoldsSeveralStations())
+            return false;
         for (const AVStream* stream : container->Streams())
             AddTrack(*stream);
         context.ChooseTracks();
@@ -38,7 +41,7 @@ public:
 
     bool ReadPacket(TPacketQueue&) override
     {
-        const PacketPtr packet = container->Read();
+        PacketPtr packet = container->Read();
         if (!packet) {
             std::byte next[1];
             (void)context.Source().ReadAt(0, next); // fails when the read was called off
@@ -56,7 +59,7 @@ public:
         QueueOf(stream).Push({ { reinterpret_cast<const char*>(packet->data), packet->size }, timeOf(packet->pts),
             timeOf(packet->dts), av_rescale_q(packet->duration, stream.time_base, graphTime),
             TimeOfUnits(atEnd, stream.codecpar->sample_rate), bool(packet->flags & AV_PKT_FLAG_KEY), stream.index,
-            packet->pos });
+            packet->pos, packet->side_data_elems ? std::shared_ptr<const AVPacket>(std::move(packet)) : nullptr });
         return true;
     }
 
@@ -80,12 +83,14 @@ private:
     {
         const AVCodecParameters& codec = *stream.codecpar;
         std::vector<MediaType> types = TypesOf(stream);
-        if (types.empty() || FlagsOf(stream).isCover)
+        if (types.empty() || codec.codec_id == AV_CODEC_ID_NONE || FlagsOf(stream).isCover)
             return;
         TDemuxTrack* track = nullptr;
         if (codec.codec_type == AVMEDIA_TYPE_VIDEO) {
-            context.VideoTracks[stream.index].SetFormat(uint32_t(codec.codec_id), codec.width, codec.height);
-            track = &context.VideoTracks[stream.index];
+            TDemuxVideoTrack& video = context.VideoTracks[stream.index];
+            video.SetFormat(uint32_t(codec.codec_id), codec.width, codec.height);
+            video.Turned = OrientationOf(stream);
+            track = &video;
         } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO) {
             context.AudioTracks[stream.index].SetFormat({ uint16_t(codec.codec_id),
                 uint16_t(codec.ch_layout.nb_channels), uint32_t(codec.sample_rate), 0, 0, 0, 0 });

@@ -55,7 +55,9 @@ bool CompareTracks(const TDemuxContext& a, const TDemuxContext& b)
         const int block = std::ranges::count(framed, wave.wFormatTag) ? 0 : wave.nBlockAlign;
         return std::array<int64_t, 4> { wave.wFormatTag, wave.nChannels, wave.nSamplesPerSec, block };
     };
-    return picture(a.Video()) == picture(b.Video()) && sound(a.Audio()) == sound(b.Audio());
+    const auto turned = [](const TDemuxVideoTrack* track) { return track ? track->Turned : Orientation {}; };
+    return picture(a.Video()) == picture(b.Video()) && turned(a.Video()) == turned(b.Video())
+        && sound(a.Audio()) == sound(b.Audio());
 }
 
 // An event of a script begins with its number, by which it is known when it comes again. Each file counts from 0.
@@ -341,6 +343,13 @@ std::vector<MediaType> TMultiSplitter::TypesOfStream(int stream) const
     return {};
 }
 
+Orientation TMultiSplitter::OrientationOfStream(int stream) const
+{
+    const auto& tracks = parts[0].File->Context().VideoTracks;
+    const auto track = tracks.find(streams[size_t(stream)].InParts[0].Number);
+    return streams[size_t(stream)].Kind == Video && track != tracks.end() ? track->second.Turned : Orientation {};
+}
+
 Result TMultiSplitter::Enable(int index)
 {
     Stream asked;
@@ -461,6 +470,8 @@ TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& re
     const TTrackOfPart& track = stream->InParts[playing];
     const Time offset = parts[playing].Start;
     std::memcpy(packet->data, data.constData(), size_t(data.size()));
+    if (from.Original)
+        av_packet_copy_props(packet.get(), from.Original.get());
     packet->stream_index = int(stream - streams.begin());
     packet->time_base = graphTime;
     packet->pts = from.Start ? *from.Start + offset : AV_NOPTS_VALUE;

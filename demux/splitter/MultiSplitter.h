@@ -76,6 +76,7 @@ private:
     Result Open(std::shared_ptr<IAsyncReader> reader) override;
     void Close() override;
     std::vector<MediaType> TypesOfStream(int stream) const override;
+    Orientation OrientationOfStream(int stream) const override;
     bool CanSeek() const override { return isSeekable; }
     IAsyncReader* Reader() const override { return parts[playing].File->Reader.get(); }
     void Select(const std::vector<int>& chosen) override;

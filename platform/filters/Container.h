@@ -33,6 +33,7 @@ public:
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
     bool IsNamedLater(const AVStream& stream) const; // than at the file's start, as those of a recording's second film
     std::vector<int> ProgrammesOf(const AVStream& stream) const; // of a broadcast
+    bool HoldsSeveralStations() const;
     Time Duration() const;            // 0: unknown. What a recording leaves out is found, and taken off, as it is read.
     Time StartTime() const;           // on the container's time line; media time counts from here
     void BeginWith(Time firstPacket); // of a song, in media time, where that is known better
@@ -110,7 +111,6 @@ protected:
 private:
     static std::unique_ptr<Container> OpenPlain(
         std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result);
-    bool HoldsSeveralStations() const;
     void CountFromProgramme();
     Time LastArrived(Time position);
     std::optional<Time> LookBack(Time latest, Time position);

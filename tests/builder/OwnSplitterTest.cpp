@@ -1,5 +1,6 @@
 // Who takes which file apart, and that it makes no difference to what is seen and heard.
 #include "demux/splitter/MultiSplitter.h"
+#include "platform/filters/Orientation.h"
 #include "platform/text/Files.h"
 #include "tests/PictureSubtitles.h"
 #include "tests/builder/Played.h"
@@ -236,6 +237,23 @@ TEST(OwnSplitting, PartsPlayAsOneWithoutAGap)
         ASSERT_EQ(forced.pictures->Count(), 100u);
         EXPECT_EQ(forced.pictures->Notes().back().size, QSize(80, 60));
     }
+}
+
+// The own parser leaves films of telephones to the machine's.
+TEST(OwnSplitting, UprightPartsStayUpright)
+{
+    QByteArray film = *ReadFile(Media("lying.mp4", usual));
+    const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
+    film.replace(film.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);
+    for (const char* number : { "1", "2" })
+        ASSERT_TRUE(WriteFile(Folder() + "/upright" + number + ".mp4", film));
+    Choices choices({ { "SeamlessCondition", 1 } });
+    Played played(choices, { Folder() + "/upright1.mp4" });
+    EXPECT_EQ(played.Taker(), "VTL Seamless Reader for MOV/MP4");
+    ASSERT_TRUE(played.ToEnd());
+    EXPECT_EQ(played.pictures->Count(), 100u);
+    const auto* turned = dynamic_cast<const IOrientedPictures*>(OutputsOf(*played.splitter).front());
+    EXPECT_TRUE(turned && turned->PictureOrientation().transposed);
 }
 
 // What each part's last frame has too much must not put off the sound of the next. Such files don't state its length.
