@@ -78,6 +78,12 @@ TFacts::TFacts(const TGraphItem& item, const O& options)
         AviSplitter = IsReadable && CheckAVIIndex(Name) == DamagedAvi ? options.AVISplitterFix : options.AVISplitter;
     if (isMarked || IsWindowsMedia())
         AsfReader = ChooseAsfReader();
+    // Where a broadcast breaks off, only the own reader goes on. It leaves recordings to the machine's.
+    if ((AsfReader == SystemAsfSource || AsfReader == SystemAsfReader)
+        && Name.startsWith(u"mms://", Qt::CaseInsensitive)) {
+        Name.replace(0, 3, "mmsh");
+        AsfReader = OwnAsfReader;
+    }
 }
 
 bool TFacts::IsWindowsMedia() const

@@ -69,8 +69,9 @@ TASFStreamSelect SelectASFStreams(const std::map<int, TAsfStream>& streams, uint
     return chosen;
 }
 
-TASFHTTPStream::TASFHTTPStream(const TURLParts& address, std::optional<TURLParts> proxy)
-    : url(address)
+TASFHTTPStream::TASFHTTPStream(const TURLParts& address, std::optional<TURLParts> proxy, bool onlyBroadcasts)
+    : onlyBroadcasts(onlyBroadcasts)
+    , url(address)
 {
     url.Protocol = "http";
     client.Proxy = std::move(proxy);
@@ -121,7 +122,7 @@ bool TASFHTTPStream::ReadHeader()
 
 bool TASFHTTPStream::Open()
 {
-    if (!Ask(1) || !ReadHeader() || !Ask(2) || !ReadHeader())
+    if (!Ask(1) || !ReadHeader() || (onlyBroadcasts && PacketCount > 0) || !Ask(2) || !ReadHeader())
         return false;
     LeaveOutOtherStreams(Header, SelectASFStreams(about.Streams));
     return true;

@@ -15,7 +15,7 @@ std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from);
 
 class TASFHTTPStream : public TNetworkSource {
 public:
-    explicit TASFHTTPStream(const TURLParts& url, std::optional<TURLParts> proxy = {});
+    explicit TASFHTTPStream(const TURLParts& url, std::optional<TURLParts> proxy = {}, bool onlyBroadcasts = false);
     bool Open() override;
     std::optional<QByteArray> ReadPacket() override;
 
@@ -24,6 +24,7 @@ private:
     bool Ask(int request);
     bool ReadHeader();
 
+    const bool onlyBroadcasts;
     TURLParts url;
     THTTPClient client;
     std::optional<TIncomingReader> chunks;

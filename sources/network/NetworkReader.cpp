@@ -26,7 +26,8 @@ bool TNetworkReader::Open(const std::shared_ptr<TNetworkSource>& source)
     return source->Open();
 }
 
-// "mms" stands for both ways, and the older one is tried first. Behind "http_proxy://proxy:8080/" stands the address
+// "mms" stands for both ways, and the older one is tried first. "mmsh" is for broadcasts: in recordings, the machine's
+// reader seeks over HTTP, and this one doesn't. Behind "http_proxy://proxy:8080/" stands the address
 // that the proxy is asked for.
 Result TNetworkReader::Load(const QString& name, const MediaType*)
 {
@@ -52,7 +53,7 @@ Result TNetworkReader::Load(const QString& name, const MediaType*)
         if (!web || !(web->Protocol == "http" || web->Protocol == "mms" || web->Protocol == "mmsh"))
             return E_FAIL;
         web->Protocol = "http";
-        source = std::make_shared<TASFHTTPStream>(*web, proxy);
+        source = std::make_shared<TASFHTTPStream>(*web, proxy, protocol == "mmsh");
         if (!(proxy || IsPlainHTTP(*web)) || !Open(source))
             source = nullptr;
     }

@@ -169,6 +169,12 @@ TEST(WindowsMedia, OfAnyServerIsThatOfTheFile)
     }
 }
 
+TEST(WindowsMedia, ARecordingOverHTTPIsLeftToWhoSeeksInIt)
+{
+    SmallServer http(SpeakHTTP);
+    EXPECT_NE(std::make_shared<TNetworkReader>()->Load(http.Address("mmsh", "film")), S_OK);
+}
+
 // Whoever stops the film or goes elsewhere in it doesn't wait for a server that is silent.
 TEST(WindowsMedia, AReadThatIsCalledOffGoesOnLater)
 {
