@@ -5,6 +5,7 @@
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/discs/DvdOpening.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
@@ -65,7 +66,7 @@ bool PlayLastFile(TPlayer& player)
 {
     const TSettingsKey identity = player.Settings->OpenIdentity();
     if (const QString disc = identity.ReadString("LastDisc"); !disc.isEmpty()) {
-        if (player.PlayList->IndexOfFile(disc) >= 0)
+        if (disc == AnyDvd || player.PlayList->IndexOfFile(disc) >= 0) // that of a drive never takes the list's place
             player.Opening->PlayEntry(disc);
         else
             player.Queue->Open({ .Names = { disc } });
