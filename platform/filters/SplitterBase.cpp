@@ -282,13 +282,10 @@ void SplitterBase::Halt()
     }
     delivering.clear();
     std::lock_guard hold(queueLock);
-    Span read = SinceSeek();
-    for (const auto& pin : pins) {
-        if (pin->group == subtitleGroup && !pin->queue.empty() && pin->queue.front().bytes) // these aren't given
-            read.to = std::min(read.to, pin->queue.front().Start().value_or(0));
+    Join(subtitlesRead, SinceSeek());
+    for (const auto& pin : pins)
         pin->queue.clear();
-    }
-    Join(subtitlesRead, read);
+    subtitlesUnderWay = 0;
     queuedBytes = 0;
 }
 
@@ -325,7 +322,8 @@ void SplitterBase::Join(std::vector<Span>& spans, Span more)
 
 SplitterBase::Span SplitterBase::SinceSeek() const
 {
-    return readsEarlier ? Span() : Span { readFrom, lastEnd }; // until those before have come, the others wait
+    // Until those before have come, the others wait.
+    return readsEarlier || subtitlesUnderWay > 0 ? Span() : Span { readFrom, lastEnd };
 }
 
 SplitterBase::Span SplitterBase::SubtitlesAround(Time place) const
@@ -567,6 +565,7 @@ void SplitterBase::Queue(Packet packet)
     if (!pin || pin->hasEnded)
         return;
     queuedBytes += size_t(packet.bytes->size);
+    subtitlesUnderWay += pin->group == subtitleGroup;
     pin->queuedTo = std::max(pin->queuedTo, packet.Start().value_or(0));
     pin->queue.push_back(std::move(packet));
     if (pin->queue.size() == 1)
@@ -676,14 +675,18 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
         }
         if (const auto start = isFirst ? packet.Start() : std::nullopt)
             Log("First packet of ", pin.name, ", from the place that was sought: ", InSeconds(*start - segment), " s");
-        if (!DeliverPacket(pin, std::move(packet), isFirst))
+        const bool goesOn = DeliverPacket(pin, std::move(packet), isFirst);
+        subtitlesUnderWay -= pin.group == subtitleGroup;
+        if (!goesOn)
             break;
     }
     // Nobody wants more of it before the next seek, so its packets must not fill the room of the others.
     std::lock_guard hold(queueLock);
     pin.hasEnded = true;
-    for (const Packet& packet : std::exchange(pin.queue, {}))
+    for (const Packet& packet : std::exchange(pin.queue, {})) {
         queuedBytes -= packet.bytes ? size_t(packet.bytes->size) : 0;
+        subtitlesUnderWay -= packet.bytes && pin.group == subtitleGroup;
+    }
     queueChanged.notify_all();
 }
 

@@ -52,8 +52,8 @@ public:
     // Subtitles come as they are read, hardly before their picture, and after a seek with few of those before its
     // place. Who needs more says so, from any thread.
     void ReadAhead(Time by);
-    void LookBack(Time by);                        // the film goes on where it is
-    Time LookedBack() const { return lookedBack; } // by then; 0: it is still looking
+    void LookBack(Time by);                                                          // the film goes on where it is
+    Time LookedBack() const { return subtitlesUnderWay > 0 ? 0 : Time(lookedBack); } // by then; 0: it is still looking
     struct Span {
         Time from = 0, to = 0; // in media time
     };
@@ -223,7 +223,8 @@ private:
     std::atomic<Time> position { 0 };
     std::atomic<double> nextRate { 1 };
     std::atomic<Time> subtitlesAhead { 0 }, subtitlesBefore { 0 }, lookedBack { 0 };
-    std::atomic<Time> lastEnd { 0 }; // of what was read, in media time
+    std::atomic<Time> lastEnd { 0 };              // of what was read, in media time
+    std::atomic<int64_t> subtitlesUnderWay { 0 }; // read, and not given yet
 
     // The reading thread.
     TimeCheck timeCheck;
