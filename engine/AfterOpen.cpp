@@ -19,6 +19,7 @@
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/visual/Visualization.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SplitterEvents.h"
 #include "platform/gpu/Screen.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
@@ -315,10 +316,13 @@ Time TOpening::StartOf(const TOpenRequest& request) const
 {
     if (request.Start > 0 || request.IsReopened)
         return request.Start;
-    const Time left = player.Playback->HasRange() ? 0 : PlaceLeftIn(request.FileName);
-    if (left > 0 && left < player.Playback->GetMediaDuration()) // it may be another file now
+    const TPlayback& playback = *player.Playback;
+    const Time left = playback.HasRange() ? 0 : PlaceLeftIn(request.FileName), length = playback.GetMediaDuration();
+    const bool tellsLengthLater = // as some containers do that come from a server in their order
+        length == 0 && !playback.IsStation() && FindFilterByInterface<IAMOpenProgress>(*playback.Graph());
+    if (left > 0 && (left < length || tellsLengthLater)) // it may be another file now
         return left;
-    return player.Playback->PlayedStart();
+    return playback.PlayedStart();
 }
 
 void TOpening::NoteInList()

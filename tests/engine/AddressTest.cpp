@@ -424,6 +424,23 @@ TEST_F(Address, IsSoughtWhereItComesToSoon)
     }
 }
 
+// Such a server can't be asked for the film's end, where its length would stand.
+TEST_F(Address, OfAFilmWithoutALengthGoesOnWhereItWasLeft)
+{
+    Media("steady.ts", "-i '" + Film("steady.mkv", 60) + "' -c copy");
+    const QString film = host + "/steady/steady.ts";
+    Bench bench([](TSettingsKey area) { area.WriteBool("SaveFilePosition", true); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film) && bench.IsAtLeast(second / 2));
+    bench.Playback->SeekTo(40 * second, { true, false });
+    ASSERT_TRUE(bench.IsAtLeast(40 * second));
+    bench.Opening->EnterIdleState();
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(bench.Playback->Graph()->Settle());
+    EXPECT_GE(bench.Playback->GetMediaPosition(), 38 * second);
+}
+
 // Its frames don't say their times. The player's own parser has one of these, the machine's reader the others.
 TEST_F(Address, OfALongSongIsSoughtWithoutAllThatComesBefore)
 {
