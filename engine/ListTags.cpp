@@ -59,9 +59,10 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
                 const TPlayList::TUpdate update(list);
                 const bool takesTitles = !Player.Options<TOpeningOptions>().CannotGetTitleInfo;
                 for (const auto& [name, album, isSong, isWish, tags] : *batch) {
+                    const bool isAsker = album == ShownAlbum();
                     if (tags) // a copy of that album has them, too
                         list.TakeTags(name, isWish || takesTitles ? FormatTagTitle(Player, name, *tags) : QString(),
-                            tags->Duration.value_or(0), isWish && album == ShownAlbum());
+                            tags->Duration.value_or(0), isWish && isAsker, isAsker);
                 }
                 IsBusy = false;
                 ReadOn();

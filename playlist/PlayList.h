@@ -50,7 +50,8 @@ public:
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index, bool isWish = true); // asks by `ReadTags`; the answer comes here:
-    void TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles);
+    void TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles,
+        bool isAsker = true); // else another list has asked: a look at this one rewrites no file
 
     void RemoveEntry(int index) { RemoveEntries({ index }); }
     void RemoveEntries(const std::vector<int>& indexes);

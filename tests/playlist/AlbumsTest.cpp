@@ -371,6 +371,18 @@ TEST_F(Albums, TagsThatASlowDiskHadNotToldAreAskedForAgain)
     EXPECT_EQ(asked, QStringList { song });
 }
 
+TEST_F(Albums, TagsThatAnotherListHasAskedForRewriteNoListOfSomebodyElse)
+{
+    const QString file = folder + "theirs.m3u";
+    WriteFile(file, "/a.mp3\n");
+    Make("theirs", file, {});
+    list->TakeTags("/a.mp3", "Its title", 9000, false, false);
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(list->GetEntryTitle(0), "Its title");
+    EXPECT_EQ(ReadFile(file), "/a.mp3\n");
+}
+
 TEST_F(Albums, WhatPlaysWhileAnotherWindowChangesTheListIsMarkedThere)
 {
     QString file = folder + "a.vpl";
