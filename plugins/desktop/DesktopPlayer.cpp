@@ -31,7 +31,7 @@
 namespace {
 
 constexpr std::chrono::seconds startIsOverAfter(1);
-constexpr Time unitsOfMicrosecond = 10;
+constexpr Time unitsOfMicrosecond = 10, nanosecondsOfUnit = 100;
 const QString connectionName = QStringLiteral("desktop");
 const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
 const QString root = QStringLiteral("org.mpris.MediaPlayer2");
@@ -142,6 +142,8 @@ void TDesktopPlayer::TakeName(const QString& name)
         if (result.value() != isOwner && name == busName)
             TakeName(busName + ".instance" + QString::number(getpid()));
         told = Properties(playerInterface);
+        shown = player.Playback->GetMediaPosition();
+        sinceShown.start();
     });
 }
 
@@ -158,8 +160,10 @@ void TDesktopPlayer::Leave()
 
 void TDesktopPlayer::Heartbeat(bool isSlow)
 {
-    if (isSlow)
-        TellChanges();
+    if (!isSlow || !bus || told.isEmpty() || player.Now.IsOpening)
+        return;
+    TellChanges();
+    CorrectClocks();
 }
 
 void TDesktopPlayer::TellChanges()
@@ -181,8 +185,24 @@ void TDesktopPlayer::TellChanges()
         TellPlace(player.Playback->GetMediaPosition());
 }
 
+// A disc's own program leaps to chapters and out of menus, and a slow server lets a film wait. While a seek is under
+// way, the place before it may still be named for a moment.
+void TDesktopPlayer::CorrectClocks()
+{
+    if (player.Now.IsRunning)
+        shown += sinceShown.nsecsElapsed() / nanosecondsOfUnit * player.Now.Rate / 1000;
+    sinceShown.start();
+    const Time position = player.Playback->GetMediaPosition();
+    const bool isOff = std::abs(position - shown) > second;
+    if (std::exchange(wasOff, isOff) && isOff)
+        TellPlace(position);
+}
+
 void TDesktopPlayer::TellPlace(Time position)
 {
+    shown = position;
+    sinceShown.start();
+    wasOff = false;
     Tell(playerInterface, "Seeked", { qlonglong(position / unitsOfMicrosecond) });
 }
 

@@ -8,6 +8,7 @@
 
 #include <QDBusConnection>
 #include <QDBusVirtualObject>
+#include <QElapsedTimer>
 
 class QTemporaryFile;
 
@@ -34,6 +35,7 @@ private:
     void TellChanges();
     void Tell(const QString& interface, const QString& signal, const QVariantList& arguments);
     void TellPlace(Time position);
+    void CorrectClocks();
     void FindCover();
 
     bool IsControlled() const;
@@ -53,6 +55,10 @@ private:
     std::optional<QDBusConnection> bus; // none: not joined
     QVariantMap told;                   // what the bus knows
     std::shared_ptr<int> life;          // of what was asked of the bus
+
+    Time shown = 0; // by programs that count on from where it was told to be
+    QElapsedTimer sinceShown;
+    bool wasOff = false;
 
     int item = 0;         // counts them
     bool isAsked = false; // somebody looks at what it says

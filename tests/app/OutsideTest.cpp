@@ -7,10 +7,12 @@
 #include "core/EqualizerBands.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/BuildGraph.h"
+#include "engine/discs/DvdOpening.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "menus/OpenLink.h"
+#include "platform/disc/DvdNavigator.h"
 #include "platform/text/FileName.h"
 #include "playlist/Albums.h"
 #include "playlist/PlayList.h"
@@ -20,6 +22,7 @@
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
+#include "tests/disc/Discs.h"
 
 #include <QImage>
 #include <QProcess>
@@ -371,13 +374,20 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     QProcess clock;
     clock.start("playerctl", { "--follow", "metadata", "--format", "{{duration(position)}}" });
     QByteArray places;
-    const auto shows = [&](const QByteArray& place) {
-        return Until([&] { return (places += clock.readAllStandardOutput()).contains(place); }, 10000);
+    const auto shows = [&](const QByteArray& place, int within = 10000) {
+        return Until([&] { return (places += clock.readAllStandardOutput()).contains(place); }, within);
     };
     EXPECT_TRUE(shows("0:"));
     Player.Opening->EnterIdleState();
     Player.Opening->PlayEntry(song, 50 * second); // as one that was left there
     EXPECT_TRUE(shows("0:5")) << places.data();
+
+    Player.Opening->PlayEntry(SmallDvd());
+    ASSERT_TRUE(Until([&] { return Player.Now.IsDisc && Player.Now.IsRunning; }));
+    clock.readAllStandardOutput();
+    places.clear();
+    FindDvd(Player)->PlayTitle(1, 3); // its last four seconds
+    EXPECT_TRUE(shows("0:1", 6000)) << "a disc leaps by itself: " << places.data();
 
     const QString pipe = Folder() + "/waits.mkv"; // nobody writes into it
     ASSERT_EQ(mkfifo(NativeName(pipe).constData(), 0600), 0);
