@@ -273,9 +273,13 @@ QVariantMap TDesktopPlayer::Metadata() const
         return facts;
     const TMediaTags tags = now.Tags.value_or(TMediaTags());
     QString title = WithoutNumber(now.Title);
-    if (title.contains(tags.Title)) { // else it was given by a station, a list or a person
-        if (!tags.Title.isEmpty())
+    const bool isPart = player.Playback->HasRange(); // of an album, whose title is in the tags
+    if (isPart || title.contains(tags.Title)) {      // else it was given by a station, a list or a person
+        const QString start = tags.Artist + " - ";
+        if (!isPart && !tags.Title.isEmpty())
             title = tags.Title;
+        else if (!tags.Artist.isEmpty() && title.startsWith(start))
+            title.remove(0, start.size());
         if (!tags.Artist.isEmpty())
             facts.insert("xesam:artist", QStringList(tags.Artist));
         if (!tags.Album.isEmpty())

@@ -5,6 +5,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
+#include "engine/OpenQueue.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/BuildGraph.h"
 #include "engine/discs/DvdOpening.h"
@@ -381,6 +382,13 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     Player.Opening->EnterIdleState();
     Player.Opening->PlayEntry(song, 50 * second); // as one that was left there
     EXPECT_TRUE(shows("0:5")) << places.data();
+
+    const QString album = Folder() + "/panel/album.cue"; // the song's file, as that of an album called "Song"
+    WriteFile(album,
+        "PERFORMER Ann\nFILE song.mp3 MP3\nTRACK 01 AUDIO\nTITLE \"Song of May\"\nINDEX 01 00:00:00\n"
+        "TRACK 02 AUDIO\nTITLE June\nINDEX 01 00:20:00\n");
+    Player.Queue->Open({ { album } });
+    EXPECT_TRUE(Until([&] { return run(all) == "Ann, Red, Song of May, 0:20"; })) << run(all).toStdString();
 
     Player.Opening->PlayEntry(SmallDvd());
     ASSERT_TRUE(Until([&] { return Player.Now.IsDisc && Player.Now.IsRunning; }));
