@@ -289,6 +289,8 @@ void TMainForm::Obey(const TCommandLine& line)
 {
     if (!line.OnlyAdds)
         ComeToFront();
+    if (!line.SkinIni.isEmpty())
+        skin.ChangeLayout(line.SkinIni);
     Fulfil(line);
 }
 

@@ -475,6 +475,15 @@ TEST_F(MainForm, ALineNamesTheChannelThatIsHeard)
     EXPECT_TRUE(options.AudioRmRight && !options.AudioRmLeft);
 }
 
+TEST_F(MainForm, ASecondStartMayNameTheLayoutToo)
+{
+    const auto window = Started();
+    const auto& labels = window->Player().Skin->Layout().Labels;
+    const auto before = labels.size();
+    window->Obey(Line({ "/SKININI", "AudioSkin.ini" }));
+    EXPECT_GT(labels.size(), before);
+}
+
 TEST_F(MainForm, ADiscThatIsNamedStartsWhereAskedAndOneThatIsMissingEndsNothing)
 {
     const QString subtitle = Folder() + "/words.srt";
