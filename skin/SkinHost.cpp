@@ -459,9 +459,11 @@ int TSkinHost::CoveredTop() const { return frame->Covered(TAlign::Top); }
 
 void TSkinHost::SetControlMenuType(int type)
 {
-    const QSize stageSize = stage->size();
+    QSize stageSize = stage->size();
     options->ControlMenuType.Set(type);
     frame->Arrange();
+    if (stageSize.isEmpty() && type == TSkinOptions::OnlyInPicture) // nothing of the window would be left
+        stageSize.setHeight(stageSize.width() * 9 / 16);
     if (!window.isFullScreen() && !window.isMaximized())
         ResizeForVideo(stageSize);
 }

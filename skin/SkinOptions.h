@@ -10,6 +10,7 @@ struct TSkinOptions : TOptionGroup {
     TOption<bool> UseOnlyBaseSkin { *this, "UseOnlyBaseSkin", false };
     TOption<bool> UseOnlyVideoSkin { *this, "UseOnlyVideoSkin", false };
     TOption<bool> RestoreAudioPos { *this, "RestoreAudioPos", false };
+    static constexpr int OnlyInPicture = 2;
     TOption<int> ControlMenuType { *this, "ControlMenuType", 0, 0, 3 };
     TOption<bool> NoDisplaySkinTooltip { *this, "NoDisplaySkinTooltip", false };
 

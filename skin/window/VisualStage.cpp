@@ -23,11 +23,15 @@ TVisualStage::TVisualStage(TPlayer& player)
     visuals.Stage = [this] { return Facts(); };
     player.Skin->SoundFeed().Outlets = &player.Renderers->Effects.Outlets();
     player.Window->installEventFilter(this);
+    auto& skin = player.Options<TSkinOptions>();
+    skin.OnChange(this, [this, &skin](const TOptionRow& row) {
+        if (&row == &skin.ControlMenuType && Facts().HasOnlyPictureControls && !this->player.Now.HasPicture)
+            visuals.StartVisualization(false); // controls need a picture
+    });
 }
 
 TStageFacts TVisualStage::Facts() const
 {
-    constexpr int onlyInPicture = 2; // "ControlMenuType"
     const QWidget& window = *player.Window;
     const bool isOnDesktop = player.Frame->Desktop().IsOn();
     return {
@@ -35,7 +39,7 @@ TStageFacts TVisualStage::Facts() const
         .IsMinimumSize = player.Frame->IsMinimumSize(),
         .IsLarge = !player.Frame->IsNormal() || isOnDesktop,
         .IsInFront = window.isActiveWindow() || isOnDesktop,
-        .HasOnlyPictureControls = player.Skin->Options().ControlMenuType == onlyInPicture,
+        .HasOnlyPictureControls = player.Skin->Options().ControlMenuType == TSkinOptions::OnlyInPicture,
         .SkinWantsNoVisual = player.Skin->Layout().Info.NotUsingAudioVisual,
     };
 }

@@ -118,6 +118,15 @@ TEST_F(Window, PanelsComeOutWhereNothingDrawsControlsIntoThePicture)
     EXPECT_TRUE(Until(isOut));
 }
 
+TEST_F(Window, ASongsWindowOpensForControlsThatAreOnlyInThePicture)
+{
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    ASSERT_TRUE(Until([&] { return player.Frame->IsMinimumSize(); }));
+    player.Skin->SetControlMenuType(TSkinOptions::OnlyInPicture);
+    EXPECT_GT(form.height(), 200);
+    EXPECT_TRUE(player.Now.HasPicture);
+}
+
 TEST_F(Window, TheStageThatASongTookComesBack)
 {
     trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
