@@ -10,6 +10,7 @@
 #include "skin/window/FilmView.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
+#include "skin/window/WindowMouse.h"
 
 #include <QApplication>
 #include <QMouseEvent>
@@ -39,6 +40,7 @@ void TDesktopMode::EnterDesktopMode()
         ground = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint);
         ground->setObjectName("DesktopGround");
         ground->setAttribute(Qt::WA_NoSystemBackground);
+        ground->setMouseTracking(true);
         ground->installEventFilter(this);
         player.Window->installEventFilter(this);
 
@@ -99,10 +101,15 @@ bool TDesktopMode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Wheel:
         QApplication::sendEvent(player.Window, event);
         return true;
-    case QEvent::MouseButtonPress:
-        if (static_cast<QMouseEvent*>(event)->button() == Qt::RightButton)
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonPress: {
+        const auto& mouse = *static_cast<QMouseEvent*>(event);
+        if (mouse.button() == Qt::RightButton)
             player.Skin->RunCommand(CommandNumberByName(u"MainMenu"), {});
+        else // a disc's menu has buttons in the picture, which lies as it did on the stage
+            (void)std::ranges::any_of(player.Mouse->FirstSay, [&](const auto& takes) { return takes(mouse); });
         return true;
+    }
     case QEvent::Close:
         event->ignore();
         LeaveDesktopMode();

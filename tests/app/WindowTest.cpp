@@ -41,6 +41,14 @@
 
 namespace {
 
+QWidget* DesktopGround()
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto isGround = [](const QWidget* window) { return window->objectName() == u"DesktopGround"; };
+    const auto ground = std::ranges::find_if(windows, isGround);
+    return ground == windows.end() ? nullptr : *ground;
+}
+
 class Window : public FreshMachine {
 protected:
     Window()
@@ -703,11 +711,8 @@ TEST_F(Window, AFilmInAFoldedWindowIsSeenOnTheDesktop)
     player.Frame->ToggleMiniSize();
     ASSERT_TRUE(Until([&] { return player.Frame->IsMinimumSize(); }));
     player.Frame->Desktop().EnterDesktopMode();
-    const auto isGround = [](const QWidget* window) { return window->objectName() == u"DesktopGround"; };
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto ground = std::ranges::find_if(windows, isGround);
-    ASSERT_NE(ground, windows.end());
-    EXPECT_GT((*ground)->height(), 100);
+    ASSERT_TRUE(DesktopGround());
+    EXPECT_GT(DesktopGround()->height(), 100);
 }
 
 TEST_F(Window, EscBringsTheFilmBackFromTheDesktop)
@@ -788,6 +793,19 @@ TEST_F(Window, AClickOnACroppedPictureHitsTheButtonThatIsSeenThere)
     const QRect picture = player.Layout->GetVideoRect().value();
     const QPoint button(picture.width() * 200 / 720, picture.height() * (400 - 72) / (576 - 144));
     Send(QEvent::MouseButtonPress, player.Skin->MainPanel().mapToGlobal(picture.topLeft() + button));
+    EXPECT_TRUE(Until([&] { return place().TitleNumber == 2; }));
+}
+
+TEST_F(Window, ADiscsMenuIsClickedOnTheDesktopToo)
+{
+    trial.Open(SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO");
+    const auto place = [&] { return FindDvd(player)->Place(); };
+    ASSERT_TRUE(Until([&] { return place().Button == 1 && GetVideoTransform(player)->Facts().Frames > 0; }));
+    player.Frame->Desktop().EnterDesktopMode();
+    const QRect picture = player.Layout->GetVideoRect().value();
+    const QPointF button = picture.topLeft() + QPoint(picture.width() * 200 / 720, picture.height() * 400 / 576);
+    QMouseEvent press(QEvent::MouseButtonPress, button, button, Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(DesktopGround(), &press);
     EXPECT_TRUE(Until([&] { return place().TitleNumber == 2; }));
 }
 
