@@ -40,9 +40,10 @@ bool THTTPDownload::GoTo(int64_t position)
 bool THTTPDownload::TakePart(int64_t position)
 {
     const auto range = ParseContentRange(client.Answer().Header("Content-Range"));
-    if (!range || range->First != position || (Size > 0 && range->Total != Size))
+    if (!range || range->First != position || range->Total < Size) // a recording may still grow
         return false;
-    Size = range->Total;
+    if (Size == 0)
+        Size = range->Total;
     return true;
 }
 

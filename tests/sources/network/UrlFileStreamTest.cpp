@@ -285,6 +285,23 @@ TEST(URLFileReader, IsLedAnewWhereAPlaceHasClosed)
     EXPECT_EQ(end, film.last(1000));
 }
 
+// Each connection is told another size.
+TEST(URLFileReader, ReadsARecordingThatGrowsOnItsServer)
+{
+    const QByteArray film = Noise(1'100'000);
+    std::atomic<qsizetype> size { 1'000'000 };
+    SmallServer server(
+        [&](const SmallConnection& client) { WebServer(film.first(size.fetch_add(10'000)), 300'000)(client); });
+    TURLFileReader reader;
+    ASSERT_EQ(reader.Load(server.Address("http", "film")), S_OK);
+    for (const qsizetype place : { 990'000, 500'000 }) {
+        QByteArray bytes(1000, '\0');
+        size_t got = 0;
+        EXPECT_EQ(reader.Output().SyncRead(place, std::as_writable_bytes(std::span(bytes)), got), S_OK);
+        EXPECT_EQ(bytes, film.sliced(place, 1000));
+    }
+}
+
 TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
 {
     const QByteArray film = Noise(1'000'000);
