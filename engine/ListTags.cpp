@@ -36,6 +36,12 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
 
     QString ShownAlbum() const { return Player.Albums ? Player.Albums->Album().Name : QString(); }
 
+    // One of the player's own lists keeps what is learned of its songs, where its file can be written.
+    bool KeepsAllByItself() const
+    {
+        return Player.Albums && Player.Albums->Album().File.endsWith(u".vpl", Qt::CaseInsensitive);
+    }
+
     void ReadOn()
     {
         constexpr size_t mostAtOnce = 32;
@@ -62,7 +68,7 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
                     const bool isAsker = album == ShownAlbum();
                     if (tags) // a copy of that album has them, too
                         list.TakeTags(name, isWish || takesTitles ? FormatTagTitle(Player, name, *tags) : QString(),
-                            tags->Duration.value_or(0), isWish && isAsker, isAsker);
+                            tags->Duration.value_or(0), isWish && isAsker, isAsker && (isWish || !KeepsAllByItself()));
                 }
                 IsBusy = false;
                 ReadOn();

@@ -246,13 +246,13 @@ void TPlayList::ReadEntryTag(int index, bool isWish)
     ReadTags(GetEntryFileName(index), isWish);
 }
 
-void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles, bool isAsker)
+void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles, bool isEdit)
 {
     replacesTitles &= !retitled.contains(fileName);
     for (TEntryList* list : { &entries, &queue }) {
         for (const int index : list->FindAll(fileName)) {
             if (!title.isEmpty() && (replacesTitles || !list->At(index).HasOwnTitle()))
-                list->At(index).CameAlong || !isAsker ? list->LearnTitle(index, title) : list->SetTitle(index, title);
+                list->At(index).CameAlong || !isEdit ? list->LearnTitle(index, title) : list->SetTitle(index, title);
             if (lengthMs > 0)
                 list->SetLength(index, lengthMs);
         }

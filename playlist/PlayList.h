@@ -51,7 +51,7 @@ public:
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index, bool isWish = true); // asks by `ReadTags`; the answer comes here:
     void TakeTags(const QString& fileName, const QString& title, int lengthMs, bool replacesTitles,
-        bool isAsker = true); // else another list has asked: a look at this one rewrites no file
+        bool isEdit = true); // else a person has only looked at the list, and its file may stay as it is
 
     void RemoveEntry(int index) { RemoveEntries({ index }); }
     void RemoveEntries(const std::vector<int>& indexes);
