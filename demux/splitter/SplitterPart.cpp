@@ -53,7 +53,7 @@ std::optional<Time> TSplitterPart::Seek(Time to, bool forward)
     isPlaced = false;
     progress = {};
     const auto reached = context->Seek(to, forward);
-    const Time keyFrame = reached.value_or(to), from = std::max<Time>(keyFrame - std::max(lookBack, usualLookBack), 0);
+    const Time keyFrame = reached.value_or(to), from = keyFrame - std::max(lookBack, usualLookBack);
     if (!withSubtitles || keyFrame <= 0) {
         subtitlesFrom = keyFrame;
     } else {
@@ -79,7 +79,7 @@ void TSplitterPart::ReadEarlierSubtitles(Time keyFrame, Time from)
     if (context->Parser().QueueSubtitles(from, to)) {
         earlier.assign(context->SubtitleQueue.Packets().begin(), context->SubtitleQueue.Packets().end());
     } else {
-        context->Seek(from);
+        context->Seek(std::max<Time>(from, 0));
         for (int count = 0; count < mostPackets; count++) {
             auto next = NextOfFile();
             if (!next || (next->Kind != Subtitles && TimeOf(next->Packet) > to))
