@@ -56,6 +56,7 @@ std::optional<Time> TSplitterPart::Seek(Time to, bool forward)
     const Time keyFrame = reached.value_or(to), from = keyFrame - std::max(lookBack, usualLookBack);
     if (!withSubtitles || keyFrame <= 0) {
         subtitlesFrom = keyFrame;
+        earlierFor = 0; // what is kept for another place no longer says from where
     } else {
         if (earlierFor != keyFrame || lookedBack != lookBack) {
             ReadEarlierSubtitles(keyFrame, from);

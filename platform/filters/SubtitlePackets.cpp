@@ -250,6 +250,7 @@ std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
     const bool isNear = container.IsFile("matroska") && std::ranges::any_of(container.Streams(), IsShown);
     if (keyFrame <= 0 || (!isFar && !isNear)) {
         from = keyFrame;
+        readFor = 0; // what is kept for another place no longer says from where
         return std::vector<PacketPtr>();
     }
 
