@@ -48,6 +48,9 @@ public:
             return false;
         }
         const AVStream& stream = *container->Streams()[size_t(packet->stream_index)];
+        TPacketQueue& queue = QueueOf(stream);
+        if (&queue != &context.SubtitleQueue && queue.StreamId != stream.index)
+            return true; // a recording may name a further sound only on the way
         const auto timeOf = [&](int64_t stamp) {
             const Time time = stamp == AV_NOPTS_VALUE ? 0 : av_rescale_q(stamp, stream.time_base, graphTime);
             return stamp == AV_NOPTS_VALUE ? std::nullopt : std::optional(time - container->StartTime());
@@ -56,7 +59,7 @@ public:
         const uint8_t* const cut = av_packet_get_side_data(packet.get(), AV_PKT_DATA_SKIP_SAMPLES, &size);
         const uint32_t atEnd = size >= 8 ? qFromLittleEndian<uint32_t>(cut + 4) : 0;
         MakePlainText(stream, *packet);
-        QueueOf(stream).Push({ { reinterpret_cast<const char*>(packet->data), packet->size }, timeOf(packet->pts),
+        queue.Push({ { reinterpret_cast<const char*>(packet->data), packet->size }, timeOf(packet->pts),
             timeOf(packet->dts), av_rescale_q(packet->duration, stream.time_base, graphTime),
             TimeOfUnits(atEnd, stream.codecpar->sample_rate), bool(packet->flags & AV_PKT_FLAG_KEY), stream.index,
             packet->pos, packet->side_data_elems ? std::shared_ptr<const AVPacket>(std::move(packet)) : nullptr });
