@@ -534,8 +534,8 @@ void Container::FindJumps()
     int64_t total = 0, arrived = 0;
     mainStream = av_find_best_stream(context, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     mainStream = mainStream < 0 ? av_find_best_stream(context, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0) : mainStream;
-    if (mainStream < 0 || context->duration_estimation_method != AVFMT_DURATION_FROM_PTS || HoldsSeveralStations()
-        || Failed(source->Reader->Length(total, arrived)) || !SeemsToJump(total))
+    if (mainStream < 0 || lacksLength || context->duration_estimation_method != AVFMT_DURATION_FROM_PTS
+        || HoldsSeveralStations() || Failed(source->Reader->Length(total, arrived)) || !SeemsToJump(total))
         return;
     std::vector<Place> places;
     for (int i = 0; i < stretches; i++) {
@@ -600,7 +600,7 @@ Time Container::ShiftAcross(Place low, Place high, Time shift)
         return shift;
     for (PacketPtr packet = ReadNext(); packet && TimeOf(*packet) < low.At + shift + longestStill;
          packet = ReadNext()) {
-        if (packet->stream_index == mainStream && packet->pos >= high.Byte)
+        if (packet->stream_index == mainStream && packet->pos >= high.Byte && TimeOf(*packet) != noTime)
             return timeLine.ShiftOf(mainStream);
     }
     return shift;
