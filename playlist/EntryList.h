@@ -43,7 +43,7 @@ struct TPlayListEntry {
 // An address behind which there are several. Lists go on naming it.
 struct TStation {
     TPlayListEntry Listed;
-    size_t Servers = 0;
+    mutable size_t Servers = 0; // grows where one of them leads to others
 };
 
 int RowThatWasFocused(const std::vector<TPlayListEntry>& entries); // -1: none

@@ -204,11 +204,12 @@ std::vector<int> TPlayList::Unfold(const QString& fileName, std::vector<TPlayLis
     for (TPlayListEntry& entry : found)
         entry.Station = isStation ? station : nullptr;
     RemoveEntry(place);
+    const int others = Count();
     const std::vector<int> places = AddEntries(std::move(found), place);
-    const auto isNew = [&](int row) { return At(row).Station == fresh; }; // else it was listed already
-    fresh->Servers = size_t(std::ranges::count_if(places, isNew));
-    if (isStation)
+    if (isStation) {
+        station->Servers += size_t(Count() - others) - (station != fresh); // else they were listed already
         shown->WasOnlyLearned(before);
+    }
     return places;
 }
 
