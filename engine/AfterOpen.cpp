@@ -193,8 +193,10 @@ void TOpening::FileWasRenamed(const QString& from, const QString& to)
     if (player.Now.FileName == from && !player.Now.IsOpening)
         TakeName(to);
     const TSettingsKey identity = settings.OpenIdentity(), positions = identity.Open("LastPosition");
-    if (identity.ReadString("LastFileName") == from)
-        identity.WriteString("LastFileName", to);
+    for (const char* last : { "LastDisc", "LastFileName" }) {
+        if (identity.ReadString(last) == from)
+            identity.WriteString(last, to);
+    }
     const int place = positions.ReadInteger(LastingName(from));
     positions.DeleteValue(LastingName(from));
     positions.DeleteValue(LastingName(to)); // of another film that had this name
