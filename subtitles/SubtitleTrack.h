@@ -96,6 +96,7 @@ public:
     // Settings; they outlive Clear.
     void SetClassFilter(const QString& names); // preferred classes in order: "krcc, encc"; empty means "KRCC"
     const QStringList& ClassFilter() const { return classFilter; }
+    QString FirstClassName() const;
     QByteArray CodePage;      // that a person chose for old files; empty: the letters tell
     bool LimitLines = true;   // with several classes at once, each keeps room for
     int MaxLines = 2;         // so many lines
@@ -200,7 +201,6 @@ private:
     void ChooseClasses();
     void TakeScript(std::shared_ptr<TStyledScript> script, const QString& className);
     TShownCaptions GetScriptCaptionsAt(int64_t time) const;
-    QString FirstClassName() const;
     int64_t ShownFor(const TCaptionLine& line) const; // ms
     std::optional<int64_t> Step(TSmiArrayOfInt& positions, int by, bool anyLine) const;
     bool AddVisibleLines(const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const;

@@ -308,7 +308,7 @@ bool LoadSubtitleInto(TSubtitleTrack& document, TSettingsStore& settings, const 
         document.Script.reset();
         document.Kind = TSubtitleTrack::TextLines;
         // Else the file that joins would be another language. One from an archive couldn't be read again.
-        document.Classes[0].Name = document.FileClass.isEmpty() ? document.ClassFilter().first() : document.FileClass;
+        document.Classes[0].Name = document.FileClass.isEmpty() ? document.FirstClassName() : document.FileClass;
     }
     return document.LoadSubtitle(name, how);
 }
