@@ -20,8 +20,10 @@ bool TFailures::TriesNext(const TFailure& failure) const
         return true;
     const int entries = player.PlayList->Count();
     const bool mayAnotherPlay = inARow < entries; // else none plays, and that has to be said
-    // A slide show leaves out damaged photos, too. For a phone's many machines have no decoder.
-    if (failure.IsPhoto && mayAnotherPlay)
+    // A slide show leaves out damaged photos, too. For a phone's many machines have no decoder. But of a disk that is
+    // away all would be passed, and marked as seen.
+    constexpr int mostAway = 3;
+    if (failure.IsPhoto && mayAnotherPlay && awayInARow <= mostAway)
         return true;
     // Of the television in a list some is always silent. A window for each would stop whoever looks through it.
     if (failure.IsChannel && options.AutoPlayNextFile && mayAnotherPlay)
@@ -34,8 +36,17 @@ bool TFailures::TriesNext(const TFailure& failure) const
     return isWanted && (waits || mayAnotherPlay);
 }
 
+bool TFailures::PassesAtOnce() { return ++passed < player.PlayList->Count(); }
+
+void TFailures::NoteUnopened(bool isPhotoAway)
+{
+    inARow++;
+    awayInARow = isPhotoAway ? awayInARow + 1 : 0;
+}
+
 void TFailures::NoteOpened()
 {
+    awayInARow = passed = 0;
     outcome = HasPlayed;
     beforeOpen = std::exchange(inARow, 0);
 }

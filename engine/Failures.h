@@ -24,11 +24,12 @@ public:
     TFailures(const TPlayer& player, const TOpeningOptions& options);
 
     bool TriesNext(const TFailure& failure) const;
+    bool PassesAtOnce(); // asked for each photo that is passed: not once the list has come round
 
-    void NoteUnopened() { inARow++; }
+    void NoteUnopened(bool isPhotoAway); // with its disk
     void NoteOpened();
     void NoteBrokenOff(bool hasPlayed) { inARow = 1 + (hasPlayed ? 0 : beforeOpen); }
-    void Forget() { inARow = 0; } // what a person opens next is none of them
+    void Forget() { inARow = awayInARow = passed = 0; } // what a person opens next is none of them
 
     void NoteProblem() { outcome = std::max(outcome, OnlyFailures); }
     bool AreAll() const { return outcome == OnlyFailures; } // since the program began
@@ -42,6 +43,8 @@ private:
     const TPlayer& player;
     const TOpeningOptions& options;
     int inARow = 0;
+    int awayInARow = 0;
+    int passed = 0;
     int beforeOpen = 0; // the open item, which may break off at once
     enum { Untried, OnlyFailures, HasPlayed } outcome = Untried;
 };

@@ -208,6 +208,7 @@ bool TFileJob::FindListed()
     const auto file = LookAt(name);
     if (!file) {
         IsMissing = IsGone(name);
+        IsDiskAway = IsMissing && (IsGone(FolderOfFile(name)) || IsOfAbsentDisk(name));
         return false;
     }
     Listed = EntriesOfName(name, Lists, Stop.get_token()).value_or(ListInDoubtfulFile(*file));

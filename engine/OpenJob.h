@@ -45,6 +45,7 @@ struct TOpenJob : TJob {
     // Found.
     std::vector<TPlayListEntry> Listed; // not empty: the name stands for these, and nothing was built
     bool IsMissing = false;
+    bool IsDiskAway = false; // or its folder was deleted, too
     std::optional<TMediaTags> Tags;
     TFoundSubtitles Subtitles;
     TBuiltGraph Built;

@@ -532,7 +532,8 @@ void TOpening::RetryAfter(const QString& entry)
     host.ShowTitle(playFailOpenNextFileMsg);
     const QString title = player.PlayList->GetTitleOfFile(entry);
     host.ShowMessage((title.isEmpty() ? DisplayNameOfPath(entry) : title) + ": " + playFailOpenNextFileMsg);
-    retryTimer.start(IsPhoto(entry) ? 0 : retryAfter); // a phone may have hundreds in a row
+    const bool isQuick = IsPhoto(entry) && failures.PassesAtOnce(); // a phone may have hundreds in a row
+    retryTimer.start(isQuick ? 0 : retryAfter);
 }
 
 void TOpening::LeaveFailed(bool triesNext)
@@ -570,7 +571,7 @@ void TOpening::Fail(const TOpenJob& done)
 {
     Log("Doesn't play: ", [&] { return ReportOf(done).Text().simplified(); });
     const QString entry = entryName;
-    failures.NoteUnopened();
+    failures.NoteUnopened(done.IsDiskAway && IsPhoto(entry));
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
     const bool triesNext = failures.TriesNext({ .IsAmongMusic = IsAmongMusic(),

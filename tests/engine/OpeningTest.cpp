@@ -313,6 +313,30 @@ TEST(Opening, RepeatedFilmsPlayOnOnceTheirDiskIsBack)
     EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
 }
 
+TEST(Opening, RepeatedPhotosWaitQuietlyForTheirDisk)
+{
+    const QString away = Folder() + "/away/";
+    for (const bool isOneShown : { false, true }) {
+        Bench bench([](TSettingsKey area) {
+            area.WriteBool("AutoPlayNextFile", true);
+            area.WriteBool("UseAutoPlayAudio", false);
+            area.WriteInteger("VideoCompOperation", TPlayback::RepeatAlbum);
+        });
+        if (isOneShown) {
+            const QString shown = Media("away/0.png", "-f lavfi -i color=s=64x48 -frames 1");
+            bench.List.AddEntry({ shown });
+            bench.Opening->PlayEntry(shown);
+            ASSERT_TRUE(bench.Plays(shown));
+            ASSERT_TRUE(QDir(away).removeRecursively());
+        }
+        bench.List.AddEntries({ { away + "1.jpg" }, { away + "2.jpg" } });
+        bench.List.PlayNextForward(true, true);
+        bench.Until([] { return false; }, 1000);
+        EXPECT_TRUE(bench.Opening->IsRetrying());
+        EXPECT_LE(bench.Messages.size(), 4);
+    }
+}
+
 // Their first bytes are those of films.
 TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
 {
@@ -643,13 +667,29 @@ TEST(Opening, SubtitlesThatCountPicturesGoByTheirOwnFilm)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines.at(0).Start, 2000);
 }
 
-TEST(Opening, APhotoThatNobodyCanDecodeStopsNoShow)
+TEST(Opening, PhotosThatNobodyCanDecodeStopNoShow)
 {
-    const QString good = Media("phone/2.png", "-f lavfi -i color=s=64x48 -frames 1"),
-                  odd = Text("phone/1.heic", "no photo");
+    const QString good = Media("phone/5.png", "-f lavfi -i color=s=64x48 -frames 1");
     Bench bench;
-    bench.Opening->OpenList({ { odd, good }, odd });
+    for (const char* name : { "phone/1.heic", "phone/2.heic", "phone/3.heic" })
+        bench.List.AddEntry({ Text(name, "no photo") });
+    for (const char* name : { "a", "b", "c", "d" })
+        bench.List.AddEntry({ Folder() + "/phone/deleted-" + name + ".jpg" });
+    bench.List.AddEntry({ good });
+    bench.Opening->PlayEntry(bench.List.GetEntryFileName(0));
     EXPECT_TRUE(bench.Plays(good));
+}
+
+TEST(Opening, AFewMissingPhotosArePassedButNotThoseOfADiskThatIsAway)
+{
+    const QString away = Folder() + "/away/";
+    Bench bench;
+    for (int i = 0; i < 9; i++)
+        bench.List.AddEntry({ away + QString::number(i) + ".jpg" });
+    bench.Opening->PlayEntry(away + "0.jpg");
+    EXPECT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }, 10'000));
+    EXPECT_TRUE(bench.List.At(1).Played);
+    EXPECT_FALSE(bench.List.At(6).Played);
 }
 
 TEST(Opening, OfAllThatADownloadsFolderHoldsTheFilmsPlay)
