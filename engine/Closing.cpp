@@ -74,11 +74,10 @@ void TOpening::StorePosition()
     if (name.isEmpty() || !(player.Now.CanSeek || isStation || player.Now.IsDisc))
         return;
     const TSettingsKey identity = settings.OpenIdentity();
-    identity.DeleteValue("LastDisc"); // another window may have left its own there
-    if (player.Now.IsDisc) {
-        identity.WriteString("LastDisc", name); // it has a bookmark of its own, and nobody looks for films beside it
+    identity.DeleteValue("LastDisc");
+    identity.WriteString("LastDisc", player.Now.IsDisc ? name : QString()); // also over that of another window
+    if (player.Now.IsDisc) // it has a bookmark of its own, and nobody looks for films beside it
         return;
-    }
     const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TJoinedPart part = StoredPart(player);

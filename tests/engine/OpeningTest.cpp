@@ -605,12 +605,14 @@ TEST(Opening, OfTwoWindowsTheLastToCloseLeavesItsFilmAndItsPlaceThere)
     {
         TSettingsStore otherWindow(bench.SettingsFile);
         otherWindow.OpenIdentity().WriteString("LastFileName", other);
+        otherWindow.OpenIdentity().WriteString("LastDisc", "/dvd/VIDEO_TS.IFO");
         otherWindow.OpenIdentity().WriteInteger("LastPosition", 1);
         otherWindow.OpenIdentity().WriteBool("LastIsMusic", true);
     }
     playUntil(30 * second);
     TSettingsStore tomorrow(bench.SettingsFile);
     EXPECT_EQ(tomorrow.OpenIdentity().ReadString("LastFileName"), film);
+    EXPECT_EQ(tomorrow.OpenIdentity().ReadString("LastDisc"), QString());
     EXPECT_GE(tomorrow.OpenIdentity().ReadInteger("LastPosition"), 3000);
     EXPECT_FALSE(tomorrow.OpenIdentity().ReadBool("LastIsMusic"));
 }
