@@ -137,6 +137,7 @@ private:
         return DataItem(name + QString::number(number), Literal(caption), [&player = player, says, change] {
             player.Subtitles->Change(change);
             player.Subtitles->RememberLanguage();
+            player.Options<TCaptionOptions>().Visible.Set(true); // they were perhaps switched off for another film
             player.Host->ShowMessage(says);
         }).Chosen(isChosen);
     }
@@ -256,6 +257,7 @@ void NextLanguage(TPlayer& player)
         return;
     player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = set.FileNumber(); });
     player.Options<TCaptionOptions>().PutAllLang.Set(true);
+    player.Options<TCaptionOptions>().Visible.Set(true);
     player.Host->ShowMessage(captionPutAllLangMsg[1]);
 }
 

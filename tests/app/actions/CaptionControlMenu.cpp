@@ -216,6 +216,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N100", Film, Then(agreesTooLate, keepsChanges), unsaved },
         { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
             Subtitled() },
+        { "N85 CaptionLangMenu/ENCC", Film, PictureChanges(), Subtitled("CaptionLangMenu/ENCC N79") },
         { "N473 CaptionLangMenu/_SubLang10Menu21", Film, hidesOneStream, TwoStreams },
         { "N85", Film, PictureChanges(), AFileForEachLanguage },
         { "_SubLang9Menu CaptionLangMenu/another CaptionLangMenu/_SubLang5Menu3", Film, PictureChanges(), TwoFiles },
