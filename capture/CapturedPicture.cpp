@@ -68,15 +68,6 @@ Frame TCapturedPicture::View() const
     return view;
 }
 
-void TCapturedPicture::TurnOver()
-{
-    TPlanarImage turned(Image.Width, Image.Height);
-    turned.VisibleWidth = Image.VisibleWidth;
-    PlacePlanes(ViewOf(Image), { .Flipped = true }, turned, {});
-    Image = std::move(turned);
-    Sample.Decoded = nullptr;
-}
-
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
 {
     if (!std::exchange(Sample.HasCaptions, true)) {

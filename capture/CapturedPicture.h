@@ -20,8 +20,6 @@ struct TCapturedPicture {
     size_t Bytes() const { return size_t(Image.Width) * size_t(Image.Height) * 3 / 2; }
     Frame View() const;
 
-    void TurnOver(); // top and bottom
-
     // Draws the captions of the picture's time, unless it has them: mostly they are only laid over the screen.
     void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
     void DrawCaptions(ICaptionSource& captions, QImage& copy) const; // of this picture, in any size

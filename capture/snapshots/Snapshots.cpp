@@ -14,7 +14,6 @@
 #include "platform/threads/Background.h"
 #include "skin/window/VideoLayout.h"
 #include "video/presenters/Presenter.h"
-#include "video/transform/VideoFilterSettings.h"
 
 #include <QBuffer>
 #include <QClipboard>
@@ -203,15 +202,13 @@ void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, TUse use)
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
              presenter = player.Renderers->Presentation.ShownPresenter(), captions = player.Subtitles->CaptionSource(),
              graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize(),
-             isTurnedOver = bool(player.Options<TVideoFilterSettings>().ScreenReverse), number = NumberOnScreen(player),
-             rate = player.Now.FrameRate, begin = player.Playback->RangeStart()]() mutable {
+             number = NumberOnScreen(player), rate = player.Now.FrameRate,
+             begin = player.Playback->RangeStart()]() mutable {
         auto shown = transform ? WaitForPicture(*transform, graph.get()) : std::nullopt;
         TPixels picture;
         if (shown) {
             if (rate > 0) // another may have come since it was asked for
                 number = NumberAt(shown->Sample.Began - begin + InsidePicture(rate), rate);
-            if (isTurnedOver)
-                shown->TurnOver();
             picture = AsSeen(*shown, presenter.get(), *captions, size);
         } else if (presenter) {
             const QImage stage = presenter->GetCurrentImage();

@@ -18,6 +18,7 @@
 #include "tests/disc/Discs.h"
 #include "tests/engine/Bench.h"
 #include "tests/sources/network/SmallServer.h"
+#include "video/transform/VideoFilterSettings.h"
 
 #include <QProcess>
 
@@ -281,6 +282,20 @@ TEST(SnapshotSheet, CellsShowTheirTimesWhateverIsRepeatedAndTheFilmIsAsBefore)
     EXPECT_TRUE(
         TSheetLayout({ .FileName = {}, .Percent = 100, .Columns = 100, .Rows = 1 }, { 1920, 1080 }).IsTooLarge());
     EXPECT_TRUE(TSheetLayout({ .FileName = {}, .Width = 300, .Columns = 100 }, { 1920, 1080 }).HasEmptyCells());
+}
+
+TEST(SnapshotSheet, CellsAreTurnedOverAsTheFilmIs)
+{
+    CaptureBench bench;
+    bench.Player.Options<TVideoFilterSettings>().ScreenReverse.Set(true);
+    bench.PauseAt(
+        Media("white-above.mkv", "-f lavfi -i color=s=160x120:r=10:d=3,drawbox=h=60:color=white:t=fill"), second);
+    const TSheetWishes wishes { bench.Out + "sheet.png" };
+    TSnapshotSheet sheet(bench.Player);
+    const QRect cell = sheet.Layout(wishes).Cell(0);
+    sheet.Make(wishes);
+    ASSERT_TRUE(bench.Says("sheet.png"));
+    EXPECT_LT(qGray(QImage(wishes.FileName).pixel(cell.center() - QPoint(0, cell.height() / 4))), 50);
 }
 
 TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)

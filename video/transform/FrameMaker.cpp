@@ -198,7 +198,7 @@ bool TFrameMaker::Show(const SampleRef& input, const std::shared_ptr<const TFram
         sample.Decoded = std::make_shared<Frame>(SourceOf(input, *plan));
     blender.Blend(scene.Info, *working, plan->Shape.Colours);
     blender.Blend(scene.Captions, *working, plan->Shape.Colours);
-    watch(*working, sample);
+    watch(AsSeen(*working, sample, { .Flipped = plan->Settings.ScreenReverse }), sample);
     return true;
 }
 
@@ -227,11 +227,18 @@ void TFrameMaker::Tell(TVideoTransform::TWatcher who, const TPlanarImage& pictur
 void TFrameMaker::TellAsSeen(
     TVideoTransform::TWatcher who, const TPlanarImage& picture, TWatchedSample sample, TOrientation turn)
 {
-    if (!Watchers[who] || turn == TOrientation {})
-        return Tell(who, picture, sample);
+    if (Watchers[who])
+        Tell(who, AsSeen(picture, sample, turn), sample);
+}
+
+const TPlanarImage& TFrameMaker::AsSeen(const TPlanarImage& picture, TWatchedSample& sample, TOrientation turn)
+{
+    if (turn == TOrientation {})
+        return picture;
     PlacePlanes(ViewOf(picture), turn, KeepPlanar(turned, VisibleSize(picture)), {});
     sample.KeepsFields = sample.KeepsFields && !turn.Flipped;
-    Tell(who, *turned, sample);
+    sample.Decoded = nullptr;
+    return *turned;
 }
 
 bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill)

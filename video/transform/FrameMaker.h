@@ -56,8 +56,10 @@ private:
     bool IsWatched(bool isStill) const;
     TWatchedSample Describe(const Sample& input, const TFramePlan& plan, bool isStill) const;
     void Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const TWatchedSample& sample) const;
-    void TellAsSeen( // turned by what comes later
+    void TellAsSeen(
         TVideoTransform::TWatcher who, const TPlanarImage& picture, TWatchedSample sample, TOrientation turn);
+    const TPlanarImage& AsSeen( // turned by what comes later
+        const TPlanarImage& picture, TWatchedSample& sample, TOrientation turn);
     bool Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill);
     bool ProcessStill(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, TPlanarImage& working);
     void DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, const TFramePlan& plan, TWatchedSample sample);
