@@ -598,12 +598,18 @@ Time Container::ShiftAcross(Place low, Place high, Time shift)
     if (high.Byte - low.Byte > most
         || av_seek_frame(context, -1, std::max<int64_t>(low.Byte - runUp, 0), AVSEEK_FLAG_BYTE) < 0)
         return shift;
+    Time now = shift;
     for (PacketPtr packet = ReadNext(); packet && TimeOf(*packet) < low.At + shift + longestStill;
          packet = ReadNext()) {
-        if (packet->stream_index == mainStream && packet->pos >= high.Byte && TimeOf(*packet) != noTime)
-            return timeLine.ShiftOf(mainStream);
+        if (packet->stream_index != mainStream || packet->pos < high.Byte || TimeOf(*packet) == noTime)
+            continue;
+        // The first picture there may lack a time of its own, and be counted on from those before. So the next one
+        // decides, unless it is too far away.
+        now = timeLine.ShiftOf(mainStream);
+        if (packet->pos > high.Byte)
+            break;
     }
-    return shift;
+    return now;
 }
 
 bool Container::GoTo(Time position, KeyFrame which)
