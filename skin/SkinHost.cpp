@@ -462,8 +462,14 @@ void TSkinHost::SetControlMenuType(int type)
     QSize stageSize = stage->size();
     options->ControlMenuType.Set(type);
     frame->Arrange();
-    if (stageSize.isEmpty() && type == TSkinOptions::OnlyInPicture) // nothing of the window would be left
+    const TNowPlaying& now = player.Now();
+    const bool isSongWithoutCover = !now.FileName.isEmpty() && !now.IsFilm && !now.ShowsCover;
+    if (stageSize.isEmpty() && type == TSkinOptions::OnlyInPicture) { // nothing of the window would be left
         stageSize.setHeight(stageSize.width() * 9 / 16);
+        hasOpenedStage = true;
+    } else if (type != TSkinOptions::OnlyInPicture && std::exchange(hasOpenedStage, false) && isSongWithoutCover) {
+        stageSize.setHeight(0);
+    }
     if (!window.isFullScreen() && !window.isMaximized())
         ResizeForVideo(stageSize);
 }

@@ -215,6 +215,7 @@ private:
     std::map<int, QString> toolTips;
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
-    double dotsPerInch = 0; // for which the skin was put on
-    bool isAtRest = true;   // nothing plays in the layout
+    double dotsPerInch = 0;      // for which the skin was put on
+    bool isAtRest = true;        // nothing plays in the layout
+    bool hasOpenedStage = false; // for controls that are only in the picture
 };

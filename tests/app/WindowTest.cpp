@@ -133,6 +133,8 @@ TEST_F(Window, ASongsWindowOpensForControlsThatAreOnlyInThePicture)
     player.Skin->SetControlMenuType(TSkinOptions::OnlyInPicture);
     EXPECT_GT(form.height(), 200);
     EXPECT_TRUE(player.Now.HasPicture);
+    player.Skin->SetControlMenuType(0);
+    EXPECT_TRUE(player.Frame->IsMinimumSize());
 }
 
 TEST_F(Window, TheStageThatASongTookComesBack)
