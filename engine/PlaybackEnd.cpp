@@ -155,6 +155,7 @@ void TPlayback::ListEnded()
     const TAlbumPlayMode mode = GetAlbumPlayMode();
     switch (mode) {
     case NextAlbum:
+        player.PlayList->GoToStart();
         if (!host.PlayNextAlbum())
             RestAtStart();
         break;

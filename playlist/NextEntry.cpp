@@ -323,15 +323,29 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
 // Marks stay where a person has put them, so they don't tell.
 int TPlayList::RowToPlay() const
 {
+    if (hasEnded && !isRowChosen)
+        return -1;
     const int last = isRowChosen ? -1 : entries.Find(LastPlayedFile(), searchStart);
     return last >= 0 ? last : entries.Focused();
 }
 
 void TPlayList::StayWithOpen() { isRowChosen &= !IsOpen || !IsOpen(); }
 
+void TPlayList::GoToStart()
+{
+    hasEnded = true;
+    const int last = entries.Find(LastPlayedFile(), searchStart); // its row was marked as it began
+    isRowChosen &= last >= 0 && entries.Focused() != last;
+}
+
 bool TPlayList::PlayLoadedAlbum()
 {
-    if (const int row = IsPlayQueueShown() ? Focused() : RowToPlay(); row >= 0) {
+    int row = IsPlayQueueShown() ? Focused() : RowToPlay();
+    // What plays may stand in this album, too, but tells nothing about where it begins.
+    const bool isFresh = row < 0 && (isRowChosen || hasEnded) && queue.Count() == 0;
+    if (isFresh && Count() > 0 && !IsRandom())
+        row = IsBackward() ? Count() - 1 : std::max(FindPlayable(0, Count() - 1, false), 0);
+    if (row >= 0) {
         Start(row);
         return true;
     }

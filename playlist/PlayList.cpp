@@ -390,7 +390,7 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
         foundLast.OwnName = entry.FoundBehind();
     }
     playsOn.clear();
-    isRowChosen = false;
+    isRowChosen = hasEnded = false;
     if (!CameFromQueue())
         beforePlayed.clear();
     entries.SetHadTurn(entries.Find(fileName, searchStart));

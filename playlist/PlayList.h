@@ -92,6 +92,7 @@ public:
     bool IsGoingBack() const;                             // the previous command led to it
     bool HasOnlyNeighbours() const;                       // of one opened file, which were looked at since
     bool PlayLoadedAlbum();                               // the entry below, else whatever comes next
+    void GoToStart();      // all of it was played: for its next turn, unless a person has chosen a row meanwhile
     int RowToPlay() const; // of the album: what played last, unless another row was chosen since; -1: none
     void StayWithOpen();   // at the program's end: that row is what is open, whatever was chosen or searched meanwhile
 
@@ -176,6 +177,7 @@ private:
     int playPosition = 0;
     bool keepsMarks = false;  // while what was started last plays
     bool isRowChosen = false; // since it was started; an album that is loaded brings one
+    bool hasEnded = false;    // the album, and nothing was started since
     int updates = 0;
     bool changedMeanwhile = false;
     std::mt19937 random;

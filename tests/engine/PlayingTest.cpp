@@ -55,6 +55,20 @@ TEST(Playing, AtTheEndOfTheListTheLastPictureStaysAndPlayStartsAgain)
     EXPECT_TRUE(bench.IsAtLeast(second));
 }
 
+TEST(Playing, AListThatComesRoundAgainBeginsAtItsStart)
+{
+    struct TOneAlbum : Bench {
+        using Bench::Bench;
+        bool PlayNextAlbum() override { return List.PlayLoadedAlbum(); }
+    } bench([](TSettingsKey area) { area.WriteInteger("AudioCompOperation", TPlayback::NextAlbum); });
+    const QString songs[] { Song("round1.mp3", 1), Song("round2.mp3", 1) };
+    bench.List.AddEntries({ { songs[0] }, { songs[1] } });
+    bench.List.IsInUse = [] { return true; }; // somebody looks at the top while the last one plays
+    bench.Opening->PlayEntry(songs[0]);
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 3; }));
+    EXPECT_EQ(bench.Opened.last(), "round1.mp3");
+}
+
 TEST(Playing, BackFromTheEndLeadsToWhatWasSeenLast)
 {
     const QuickClock clock(4);

@@ -404,6 +404,29 @@ TEST(NextEntry, PlayAfterStopGoesOnWithWhatPlayedLast)
     }
 }
 
+TEST(NextEntry, AnAlbumThatIsChosenBeginsAtItsStartThoughWhatPlaysStandsInIt)
+{
+    TPlaying player({ "/a", "/b" });
+    player.Settings.DirPlayMode = TPlayListSettings::RepeatItem;
+    player.List.Restart = [] { return true; };
+    player.Start(1);
+    player.List.SetEntries({ { "/c" }, { "/b" }, { "/d" } });
+    ASSERT_TRUE(player.List.PlayLoadedAlbum());
+    EXPECT_EQ(player.Started, QStringList({ "/b", "/c" }));
+}
+
+TEST(NextEntry, AnAlbumThatHasEndedBeginsAtItsStartOrWhereAPersonWants)
+{
+    for (const auto& [chosen, begins] : { std::pair(2, "/a"), std::pair(1, "/b") }) {
+        TPlaying player({ "/a", "/b", "/c" });
+        player.Start(2);
+        player.List.SelectRow(chosen);
+        player.List.GoToStart();
+        ASSERT_TRUE(player.List.PlayLoadedAlbum());
+        EXPECT_EQ(player.Started.last(), begins);
+    }
+}
+
 TEST(NextEntry, TheQueueGoesFirst)
 {
     TPlaying player({ "/a", "/b", "/c" });
