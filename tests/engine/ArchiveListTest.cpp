@@ -8,8 +8,8 @@
 TEST(ArchiveList, HoldsTheMediaOfAnArchiveSortedByName)
 {
     const QString folder = Folder(), zip = folder + "/a,1.zip", rar = folder + "/b.RAR";
-    Shell(QString("cd %1 && mkdir -p in && touch b.avi a.mp3 c.txt in/d.MKV in/no && zip -q '%2' b.avi a.mp3 c.txt "
-                  "in/d.MKV in/no")
+    Shell(QString("cd %1 && mkdir -p in && touch b.avi a.mp3 c.txt in/d.MKV in/no 0.m3u && zip -q '%2' b.avi a.mp3 "
+                  "c.txt in/d.MKV in/no 0.m3u")
               .arg(folder, zip));
     TRarFile file;
     for (const char* name : { "x.txt", "songs\\y.mp3", "z.mkv" })
@@ -17,7 +17,7 @@ TEST(ArchiveList, HoldsTheMediaOfAnArchiveSortedByName)
     ASSERT_TRUE(WriteFile(rar, file.Ended()));
     const auto list = [](const QString& archive) {
         QStringList shown;
-        for (const TPlayListEntry& entry : EntriesOfListOrArchive(archive, "*.AVI;*.MKV;*.MP3;*.TXT"))
+        for (const TPlayListEntry& entry : EntriesOfListOrArchive(archive, "*.AVI;*.M3U;*.MKV;*.MP3;*.TXT"))
             shown += entry.FileName + ' ' + entry.ShownTitle();
         return shown;
     };
