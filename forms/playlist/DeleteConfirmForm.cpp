@@ -109,8 +109,10 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
 {
     TPlayList& list = *player.PlayList;
     std::vector<int> rows;
-    for (const QString& name : fileNames)
-        std::ranges::copy(list.Entries().FindAll(name), std::back_inserter(rows));
+    for (const QString& name : fileNames) {
+        for (const QString& entry : { name, "<0,0>" + name }) // a CUE sheet may have a file for each song
+            std::ranges::copy(list.Entries().FindAll(entry), std::back_inserter(rows));
+    }
     if (rows.empty())
         return;
     list.RemoveEntries(rows);
@@ -124,7 +126,7 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
             list.PlaySelected();
     };
     if (behind >= list.Count() && player.Opening->Options.FindPrevNextFile)
-        list.AddFolderNeighbour(list.LastPlayedFile(), false, playNext); // not back to what was kept
+        list.AddFolderNeighbour(FileOfEntry(list.LastPlayedFile()), false, playNext); // not back to what was kept
     else
         playNext();
 }

@@ -64,6 +64,17 @@ TEST_F(EntryFiles, ADiscKeepsItsTable)
     EXPECT_TRUE(FileExists(table));
 }
 
+TEST_F(EntryFiles, OfSongsOfAnAlbumLeaveNoEntryBehind)
+{
+    Bench bench;
+    const QString song = QDir::homePath() + "/02.flac";
+    ASSERT_TRUE(WriteFile(song, "x"));
+    TPlayList& list = *bench.Player.PlayList;
+    list.AddEntry({ "<0,0>" + song });
+    MoveToTrash(bench.Player, { song }, nullptr);
+    EXPECT_TRUE(Until([&] { return list.Count() == 0; }));
+}
+
 // Else a second deletion would hit a film that was kept.
 TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
 {
@@ -73,18 +84,21 @@ TEST_F(EntryFiles, TheNextOneOfTheFolderPlaysBehindADeletedOne)
         void BecameIdle(bool restoreWindow) override { isLeft |= restoreWindow; }
         bool isLeft = false;
     } bench([](TSettingsKey area) { area.WriteBool("AutoPlayDeleteFile", true); });
-    for (const char* name : { "/a.mp3", "/b.mp3", "/c.mp3" })
-        ASSERT_TRUE(WriteFile(QDir::homePath() + name, "x"));
     const QString kept = QDir::homePath() + "/a.mp3", deleted = QDir::homePath() + "/b.mp3";
     TPlayList& list = *bench.Player.PlayList;
-    list.AddEntries({ { kept }, { deleted } });
     QString started;
     list.Play = [&](const TPlayListEntry& entry) { started = entry.FileName; };
-    list.RememberPlayedFile(deleted);
-    bench.Player.Now.FileName = deleted;
-    MoveToTrash(bench.Player, { deleted }, nullptr);
-    ASSERT_TRUE(Until([&] { return !started.isEmpty(); }));
-    EXPECT_EQ(started, QDir::homePath() + "/c.mp3");
+    for (const QString& entry : { deleted, "<0,0>" + deleted }) { // as a CUE sheet has it
+        for (const char* name : { "/a.mp3", "/b.mp3", "/c.mp3" })
+            ASSERT_TRUE(WriteFile(QDir::homePath() + name, "x"));
+        list.SetEntries({ { kept }, { entry } });
+        list.RememberPlayedFile(entry);
+        bench.Player.Now.FileName = deleted;
+        started.clear();
+        MoveToTrash(bench.Player, { deleted }, nullptr);
+        ASSERT_TRUE(Until([&] { return !started.isEmpty(); }));
+        EXPECT_EQ(started, QDir::homePath() + "/c.mp3");
+    }
     EXPECT_FALSE(bench.isLeft) << "the next one leaves full screen";
 }
 
