@@ -6,7 +6,6 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
-#include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/FolderNames.h"
@@ -163,9 +162,8 @@ void FindMissing(TPlayer& player, const QStringList& names, std::function<void(c
     const auto missing = std::make_shared<QStringList>(names);
     player.PlayList->InBackground(
         [missing] {
-            missing->removeIf([](const QString& name) {
-                return !name.startsWith(u'/') || IsDiscTrack(name) || FileExists(name) || IsOfAbsentDisk(name);
-            });
+            TMissingFiles files;
+            missing->removeIf([&](const QString& name) { return !files.Has(name); });
         },
         [missing, then] { then(*missing); });
 }

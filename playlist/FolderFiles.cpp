@@ -13,6 +13,7 @@
 #include <QMimeDatabase>
 
 #include <algorithm>
+#include <cerrno>
 #include <future>
 #include <set>
 
@@ -304,6 +305,29 @@ QString FileThatHolds(const QString& entry)
         return packed->Archive;
     const auto track = FindDiscTrack(entry);
     return track ? track->Drive : entry;
+}
+
+bool TMissingFiles::Has(const QString& entry)
+{
+    const QString file = FileThatHolds(entry.sliced(entry.startsWith(u'<') ? entry.indexOf(u'>') + 1 : 0));
+    if (!file.startsWith(u'/') || file.startsWith(u"//") || file.startsWith(u"/dev/"))
+        return false;
+    return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty()
+        && !IsOfAbsentDisk(file);
+}
+
+QString TMissingFiles::FindIgnoringCase(const QString& name)
+{
+    const QString folder = FolderOfFile(name);
+    const auto [names, isNew] = folders.try_emplace(folder);
+    if (isNew) {
+        for (const FolderName& entry : NamesIn(LookAt(folder) ? folder : FindIgnoringCase(WithoutSlash(folder)))) {
+            QString& found = names->second[FoldedName(NameInFolder(entry.Name))];
+            if (found.isEmpty())
+                found = entry.Name;
+        }
+    }
+    return names->second.value(FoldedName(NameInFolder(name)));
 }
 
 QString FolderNeighbour(const QString& entry, bool backward, const TPlayListSettings& settings)

@@ -4,6 +4,9 @@
 
 #include "playlist/PlayListSettings.h"
 
+#include <QHash>
+
+#include <map>
 #include <optional>
 #include <stop_token>
 
@@ -32,6 +35,18 @@ bool IsPhoto(const QString& fileName);
 
 // Where an entry is no file itself: the archive, or the image of a disc, that has it.
 QString FileThatHolds(const QString& entry);
+
+// Says which entries play no more, since their file was deleted. Many may be missing in one folder, and many folders in
+// the one above; each is read only once for them.
+class TMissingFiles {
+public:
+    bool Has(const QString& entry); // never an address, a device or what lies on a disk that is away
+
+private:
+    QString FindIgnoringCase(const QString& name); // empty: it is gone
+
+    std::map<QString, QHash<QString, QString>> folders; // what they hold, by folded names
+};
 
 // The media file behind or before this one in its folder; empty at the ends.
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings);

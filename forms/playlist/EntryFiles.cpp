@@ -2,7 +2,6 @@
 
 #include "core/AppPaths.h"
 #include "core/Browser.h"
-#include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/Bookmarks.h"
 #include "engine/EngineHost.h"
@@ -16,7 +15,7 @@
 #include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
-#include "platform/text/FolderNames.h"
+#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
@@ -31,8 +30,6 @@
 #include <QDBusMessage>
 #include <QPushButton>
 #include <QSet>
-
-#include <map>
 
 namespace {
 
@@ -65,37 +62,6 @@ TURLInputForm& AskForName(TPlayer& player, const QString& caption, const QString
     form->Button("OkButton").setText(okText);
     return *form;
 }
-
-// Of the files of one folder many may be missing, and it is read only once for them.
-class TMissingFiles {
-public:
-    // Addresses and devices can't be missed.
-    bool Has(const QString& name)
-    {
-        const auto packed = ParseArchiveEntry(name);
-        const auto track = FindDiscTrack(name);
-        const QString file = packed ? packed->Archive : track ? track->Drive : FileOfEntry(name);
-        if (file.isEmpty() || file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\")
-            || file.startsWith(u"/dev/"))
-            return false;
-        return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && !IsThereIgnoringCase(file)
-            && !IsOfAbsentDisk(file);
-    }
-
-private:
-    bool IsThereIgnoringCase(const QString& file)
-    {
-        const QString folder = FolderOfFile(file);
-        const auto [names, isNew] = folders.try_emplace(folder);
-        if (isNew) {
-            for (const FolderName& entry : NamesIn(FindIgnoringCase(folder)))
-                names->second += FoldedName(NameInFolder(entry.Name));
-        }
-        return names->second.contains(FoldedName(NameInFolder(file)));
-    }
-
-    std::map<QString, QSet<QString>> folders;
-};
 
 } // namespace
 

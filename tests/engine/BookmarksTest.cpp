@@ -4,6 +4,7 @@
 #include "engine/discs/DvdOpening.h"
 #include "platform/disc/DvdNavigator.h"
 #include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "tests/disc/Discs.h"
 #include "tests/engine/Bench.h"
@@ -177,12 +178,17 @@ TEST_F(Bookmarks, ThatCouldNotBeSavedAreSavedWhenTheItemCloses)
 TEST_F(Bookmarks, OnlyLocalFilesCanBeMissing)
 {
     const QString song = Song("song.wav", 60);
-    ASSERT_TRUE(WriteFile(Path(), ("[/gone.avi]\na=1\n[http://host/a.avi]\na=1\n[" + song + "]\na=1\n").toUtf8()));
+    const QStringList there { "http://host/a.avi", song, "<1,2>" + song, "/dev/none/Track02.cda",
+        "zip://" + FolderOfFile(song) + "SONG.WAV,1", FolderOfFile(song).toUpper() + "song.wav",
+        FolderOfFile(song) + "Track02.cda" };
+    const QStringList gone { "/gone.avi", "<1,2>/gone.flac", "zip:///gone.zip,1", "/gone.cue/Track02.cda" };
+    const QString text = "[" + (gone + there).join("]\na=1\n[") + "]\na=1\n";
+    ASSERT_TRUE(WriteFile(Path(), text.toUtf8()));
     TBookmarks marks(bench.Player);
     bool isDone = false;
     marks.RemoveMissing([&] { isDone = true; });
     ASSERT_TRUE(bench.Until([&] { return isDone; }));
-    EXPECT_EQ(marks.Files(), QStringList({ "http://host/a.avi", song }));
+    EXPECT_EQ(marks.Files(), there);
 }
 
 TEST_F(Bookmarks, ADamagedFileGivesWhatCanBeRead)
