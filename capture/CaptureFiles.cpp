@@ -77,6 +77,8 @@ QString TitleOfMedia(const QString& fileName)
 {
     if (const auto entry = ParseArchiveEntry(fileName))
         return TitleOfMedia(entry->Archive);
+    if (const QString disc = NameOfDisc(fileName); !disc.isEmpty())
+        return SafeFileName(disc);
     if (!IsWebAddress(fileName))
         return SafeFileName(WithExtension(NameInFolder(fileName), u""));
     static const QRegularExpression port("^([^/]*//[^/]*):[0-9]+(?=/|$)");

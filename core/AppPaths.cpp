@@ -27,9 +27,9 @@ QString ExpandAppRelativePath(const QString& path)
 }
 
 // Each has a table of the same name: the folder says which disc it is.
-static QString NameOfDisc(const QString& path)
+QString NameOfDisc(const QString& path)
 {
-    if (NameInFolder(path).compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) != 0)
+    if (IsWebAddress(path) || NameInFolder(path).compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) != 0)
         return {};
     const QString folder = path.section('/', -2, -2);
     return folder.compare(u"VIDEO_TS", Qt::CaseInsensitive) == 0 ? path.section('/', -3, -3) : folder;

@@ -10,3 +10,4 @@ QString ExpandAppRelativePath(const QString& path);
 // What to call a file in a title or a list: its name without the folder; an address stays whole.
 // A DVD is called as its folder.
 QString DisplayNameOfPath(const QString& path);
+QString NameOfDisc(const QString& path); // empty: it is no DVD's table

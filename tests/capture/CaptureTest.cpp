@@ -212,8 +212,10 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
 {
     EXPECT_EQ(TitleOfMedia("/films/a.b.mkv"), "a.b");
     EXPECT_EQ(TitleOfMedia("zip:///home/me/a.b.zip,3"), "a.b");
+    EXPECT_EQ(TitleOfMedia("/films/a.b/VIDEO_TS/VIDEO_TS.IFO"), "a.b");
     EXPECT_EQ(TitleOfMedia("http://me:secret@host/a/b.mkv").remove("me@"), "host a b");
     EXPECT_EQ(TitleOfMedia("http://home:8096/videos/b.mkv"), "home videos b");
+    EXPECT_EQ(TitleOfMedia("http://me:secret@host/VIDEO_TS/VIDEO_TS.IFO").remove("me@"), "host VIDEO_TS VIDEO_TS");
     EXPECT_EQ(TitleOfMedia("http://home/%EB%B0%94%EB%8B%A4%3A%20b.mkv"), "home 바다_ b");
     EXPECT_EQ(TitleOfMedia(NameFromNative("/films/\xC3\xDF\xBE\xEF.mkv")), "추억"); // new names are UTF-8
     EXPECT_EQ(SafeFileName("../../AC/DC\n"), "AC DC");
