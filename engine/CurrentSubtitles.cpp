@@ -212,27 +212,53 @@ static int64_t HeardFor(const std::vector<TCaptionLine>& lines, int start, int64
     return end + tail - start;
 }
 
+constexpr int64_t longestTail = 200; // ms
+
+// A part that is repeated may hold this line alone, or several.
+static bool IsHeardFor(int64_t part, const std::vector<TCaptionLine>& lines, int start)
+{
+    return std::abs(part - HeardFor(lines, start, longestTail)) <= longestTail;
+}
+
+static bool HasVanished(const TCaptionLine& line, int64_t now)
+{
+    return line.Duration >= 1 && int64_t(line.Start) + line.Duration < now;
+}
+
 std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) const
 {
+    constexpr int64_t justNow = 1000; // ms
     std::lock_guard hold(SubtitleLock());
     const TSubtitleTrack& track = Set().Current();
     const int current = track.CurrentClass();
     if (!isActive || current < 0)
         return {};
-    TSmiArrayOfInt positions = track.PositionsAt(Position() / millisecond + 1 - Set().SyncOffset);
+    const auto& [name, lines, offset, order] = track.Classes[size_t(current)];
+    const int64_t shift = Set().SyncOffset + offset, now = Position() / millisecond - shift;
+    TSmiArrayOfInt positions = track.PositionsAt(now + 1 + offset);
+    int& last = positions[size_t(current)];
+    // Who has just jumped to a line, or repeats it, goes back from that one, even if it was brief.
+    const TNowPlaying& item = player.Now;
+    const Time chosen = item.IsRepeating ? item.RepeatStart + player.Playback->RangeStart() : lastSought;
+    const int64_t from = chosen / millisecond - shift, part = (item.RepeatEnd - item.RepeatStart) / millisecond;
+    const int line = TSubtitleTrack::FindLine(from, lines);
+    const bool isLine = line >= 0 && line <= last && lines[size_t(line)].Start == from;
     if (step == 0)
-        positions[size_t(current)]++; // a blank one may have begun last
+        last++; // a blank one may have begun last
+    else if (step < 0 && isLine && (item.IsRepeating ? IsHeardFor(part, lines, int(from)) : now < from + justNow))
+        last = line;
+    else if (step < 0 && last >= 0 && HasVanished(lines[size_t(last)], now))
+        last++; // so it is the previous one; files have a blank one there, streams don't
     std::optional<int64_t> start;
     for (int left = std::max(1, std::abs(step)); left > 0; left--)
         start = step > 0 ? track.NextCaptionTime(positions) : track.PrevCaptionTime(positions);
     if (!start)
         return {};
-    const auto& lines = track.Classes[size_t(current)].Lines;
-    const auto index = size_t(positions[size_t(current)]);
+    const auto index = size_t(last);
     const auto inItem = [&](int64_t ms) {
         return std::max<Time>(0, (ms + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
     };
-    const int64_t tail = track.Kind == TSubtitleTrack::Pictures ? 0 : 200; // ms
+    const int64_t tail = track.Kind == TSubtitleTrack::Pictures ? 0 : longestTail;
     return std::pair(inItem(*start), inItem(*start + HeardFor(lines, lines[index].Start, tail)));
 }
 
@@ -252,6 +278,7 @@ void TCurrentSubtitles::FindLine(int step, std::function<void()> then)
 void TCurrentSubtitles::Seeks(Time to)
 {
     constexpr Time samePlace = 2 * second; // a slow seek may be told twice
+    lastSought = to;
     if (search && std::abs(to - player.Playback->GetMediaPosition()) > samePlace)
         search.reset();
 }
@@ -323,8 +350,14 @@ bool TCurrentSubtitles::GoesOnSearching(SplitterBase* source, Time& ahead)
         return false;
     }
     const auto* const further = std::ranges::upper_bound(lookBacks, search->LooksBack);
-    if (from <= 0 || search->Most.hasExpired() || IsWebAddress(player.Now.FileName))
+    if (from <= 0 || search->Most.hasExpired())
         return false;
+    // Looking through a film on a server would hold it up. What is known far behind a gap is hardly the previous line.
+    if (IsWebAddress(player.Now.FileName)) {
+        if (start + lookBacks[0] < from)
+            search->Then = {};
+        return false;
+    }
     if (source->LookedBack() >= search->LooksBack) {
         if (further == std::end(lookBacks))
             return false;
@@ -527,6 +560,7 @@ void TCurrentSubtitles::ItemCloses()
 {
     isActive = false;
     search.reset();
+    lastSought = -1;
     readsAhead = 0;
     putThread.reset();
     if (TVideoTransform* transform = GetVideoTransform(player))

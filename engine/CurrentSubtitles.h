@@ -50,8 +50,8 @@ public:
     // What a slot shows, as of the last heartbeat. Lyrics without times are only seen in the picture.
     const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
     // From when to when a line of the current track is heard, as positions of TPlayback: words may last a little longer
-    // than they are seen, but not into the next line. They are counted from the one that began last, which may have
-    // vanished.
+    // than they are seen, but not into the next line. They are counted from the one that began last. Once that has
+    // vanished, it is the previous one, too, but for who has just jumped there.
     std::optional<std::pair<Time, Time>> LineTimes(int step) const;
     // Of a stream few lines are known. `then` follows when LineTimes knows that one, or when there seems to be none.
     void FindLine(int step, std::function<void()> then);
@@ -130,6 +130,7 @@ private:
         Time LooksBack = 0;
     };
     std::optional<TLineSearch> search;
+    Time lastSought = -1; // in the file
 
     // The path: one of these, or none.
     std::unique_ptr<TCaptionPutThread> putThread;

@@ -308,6 +308,20 @@ TEST(Subtitles, ALineIsHeardALittleLongerButNotIntoTheNext)
         EXPECT_EQ(bench.Subtitles->LineTimes(step).value().second, end * millisecond) << step;
 }
 
+TEST(Subtitles, WhoJumpedToABriefLineGoesOnBackFromIt)
+{
+    const QString film = DarkFilm("brief/film.mkv");
+    Text("brief/film.srt",
+        "1\n00:00:01,000 --> 00:00:02,000\na\n\n2\n00:00:04,000 --> 00:00:04,100\nbrief\n\n"
+        "3\n00:00:04,200 --> 00:00:05,000\nnext\n");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->SeekTo(4 * second, { true, false });
+    ASSERT_TRUE(bench.Until([&] { return bench.Playback->GetMediaPosition() > 4250 * millisecond; }));
+    EXPECT_EQ(bench.Subtitles->LineTimes(-1).value().first, 1 * second);
+}
+
 TEST(Subtitles, ASeekIntoALineOfAStreamShowsItOnce)
 {
     Film("streams/folder.mkv", 1);
@@ -459,7 +473,7 @@ TEST(Subtitles, LinesOfAStreamAreFoundFarFromAPlaceThatWasSought)
         bench.Opening->PlayEntry(film, 30 * second);
         ASSERT_TRUE(bench.Plays(film));
         bench.Playback->PausePlayback();
-        for (const auto& [step, start] : { std::pair(1, 42 * second), { -1, 1 * second } }) {
+        for (const auto& [step, start] : { std::pair(1, 42 * second), { -1, 4 * second } }) {
             Time found = 0;
             bench.Subtitles->FindLine(step, [&] { found = bench.Subtitles->LineTimes(step).value().first; });
             EXPECT_TRUE(bench.Until([&] {
