@@ -241,6 +241,8 @@ void TSkinHost::UpdateLayout(bool adjustWindow)
 
 void TSkinHost::ChangeLayout(const QString& fileName)
 {
+    if (isFolded) // what a person unfolds at rest stays so for the next song
+        positions->WriteLayoutName(TModePositions::Sound, {});
     LoadLayout(!player.Now().IsFilm, fileName);
     ReportMissing();
 }
@@ -255,8 +257,15 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 {
     SaveModePosition(false);
     const auto kindBefore = PositionKind(*choice);
-    const QSize oldStage = window.size() - frame->Extent(true), usual = IdleWindowSize();
-    const bool wasMinimum = IsMinimumSize();
+    const QSize usual = IdleWindowSize();
+    QSize oldStage = window.size() - frame->Extent(true);
+    const bool wasMinimum = IsMinimumSize() && !isFolded;
+    if (isFolded) {
+        const int forPicture = player.Now().HasPicture ? usual.height() : 0;
+        oldStage.setHeight(player.Now().IsFilm ? forPicture : unfoldedHeight.value_or(forPicture));
+    } else if (!named.isEmpty()) { // which may fold it
+        unfoldedHeight = oldStage.height();
+    }
     const TSkinMode playing = SkinModeFor(player.Now());
     isAtRest = playing == TSkinMode::Idle;
     TLayoutChoice::TAnswer answer = choice->Choose(*package, playing, named);
@@ -265,10 +274,12 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     std::optional<TModePosition> restored;
     if (playing != TSkinMode::Idle || !choice->CommandLine.isEmpty()) {
         const QString name = positions->TakeLayoutName(kind);
-        if (!name.isEmpty() && name != choice->CommandLine && IniNameFitsMode(name, playing)) {
-            choice->Explicit = name;
-            if (auto file = package->LoadLayout(name))
+        const bool staysWorn = choice->Current == answer.Mode; // another name would only be noted
+        if (!staysWorn && !name.isEmpty() && name != choice->CommandLine && IniNameFitsMode(name, playing)) {
+            if (auto file = package->LoadLayout(name, true)) { // another skin may lack it
+                choice->Explicit = name;
                 answer.File = std::move(file);
+            }
         }
         if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
@@ -291,17 +302,27 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     const bool isNew = choice->Take(answer, package->Name());
     if (isNew)
         WearLayout(*answer.File, answer.Mode);
+    const bool wasFolded =
+        std::exchange(isFolded, !choice->Explicit.isEmpty() && layout->Info.SkinHeight == 0 && !player.Now().IsFilm);
     frame->Arrange(); // the same layout may hide its panels from a film
-    if (restored && wasMinimum && kind == TModePositions::Sound)
+    if (restored && isFolded)
+        restored->Place.setHeight(FoldedStage(restored->Place.width()).height());
+    else if (restored && wasMinimum && kind == TModePositions::Sound)
         restored->Place.setHeight(0);
+    const bool isLarge = window.isFullScreen() || window.isMaximized();
     const bool isFirstSong = !adjustWindow && kind == TModePositions::Sound && kind != kindBefore
-        && options->RestoreAudioPos && !restored && !window.isFullScreen() && !window.isMaximized();
-    if (restored)
+        && options->RestoreAudioPos && !restored && !isLarge;
+    if (restored) {
         RestorePosition(*restored);
-    else if (adjustWindow)
+    } else if (isLarge && !named.isEmpty() && wasFolded && !isFolded) { // for when it is a window again
+        const QRect normal = memory->NormalPlace();
+        const int width = normal.width() - frame->Extent(true).width();
+        Place(PlaceForStage(isAtRest ? IdleWindowSize() : QSize(width, oldStage.height()), normal), false);
+    } else if (adjustWindow || isFolded != wasFolded) { // by a film, or by the next song
         FitWindow(oldStage, wasMinimum);
-    else if (isFirstSong && oldStage.width() > usual.width()) // the film before it may fill the screen
+    } else if (isFirstSong && oldStage.width() > usual.width()) { // the film before it may fill the screen
         ResizeForVideo(usual);
+    }
     return isNew;
 }
 
@@ -342,7 +363,7 @@ void TSkinHost::FitWindow(QSize stageSize, bool wasMinimum)
 {
     if (window.isFullScreen() || window.isMaximized())
         return;
-    if (player.Now().FileName.isEmpty() && !wasMinimum) {
+    if (player.Now().FileName.isEmpty() && !wasMinimum && !isFolded) {
         ResizeForVideo(IdleWindowSize());
         return;
     }
@@ -350,7 +371,13 @@ void TSkinHost::FitWindow(QSize stageSize, bool wasMinimum)
         stageSize.setWidth(layout->Info.SkinWidth);
     if (layout->Info.SkinHeight >= 0)
         stageSize.setHeight(layout->Info.SkinHeight);
-    ResizeForVideo(stageSize);
+    ResizeForVideo(isFolded ? FoldedStage(stageSize.width()) : stageSize);
+}
+
+QSize TSkinHost::FoldedStage(int width)
+{
+    hasOpenedStage = options->ControlMenuType == TSkinOptions::OnlyInPicture;
+    return { width, hasOpenedStage ? width * 9 / 16 : 0 };
 }
 
 // ---------------------------------------------------------------- places
@@ -463,15 +490,17 @@ void TSkinHost::SetControlMenuType(int type)
     options->ControlMenuType.Set(type);
     frame->Arrange();
     const TNowPlaying& now = player.Now();
-    const bool isSongWithoutCover = !now.FileName.isEmpty() && !now.IsFilm && !now.ShowsCover;
+    const bool needsNoStage = isFolded || (!now.FileName.isEmpty() && !now.IsFilm && !now.ShowsCover);
     if (stageSize.isEmpty() && type == TSkinOptions::OnlyInPicture) { // nothing of the window would be left
         stageSize.setHeight(stageSize.width() * 9 / 16);
         hasOpenedStage = true;
-    } else if (type != TSkinOptions::OnlyInPicture && std::exchange(hasOpenedStage, false) && isSongWithoutCover) {
+    } else if (type != TSkinOptions::OnlyInPicture && std::exchange(hasOpenedStage, false) && needsNoStage) {
         stageSize.setHeight(0);
     }
     if (!window.isFullScreen() && !window.isMaximized())
         ResizeForVideo(stageSize);
+    else if (const QRect normal = memory->NormalPlace(); isFolded) // for when it is a window again
+        Place(PlaceForStage(FoldedStage(normal.width() - frame->Extent(true).width()), normal), false);
 }
 
 void TSkinHost::PanelsChanged() { frame->Arrange(); }

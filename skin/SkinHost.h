@@ -7,6 +7,7 @@
 #include "skin/SkinMode.h"
 
 #include <QCursor>
+#include <QHash>
 #include <QObject>
 #include <QPointer>
 #include <QRect>
@@ -90,6 +91,7 @@ public:
     void UpdateLayout(bool adjustWindow);
     void ChangeLayout(const QString& fileName); // to another one of the same skin
     TSkinMode Mode() const;
+    bool IsFolded() const { return isFolded; } // a person has chosen a layout without a stage
     // Before an item is opened or closed, and when the window closes.
     void SaveModePosition(bool withLayoutName = true);
     // The full screen was entered for the item that opens next, not for what plays.
@@ -124,6 +126,7 @@ public:
     int CoveredBottom() const;    // of the stage, by panels that have come out over it
     int CoveredTop() const;
     QRect PlaceForStage(QSize stageSize, const QRect& before, bool keepPosition = false); // of a normal window
+    QSize FoldedStage(int width); // none, unless the controls are only in the picture
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
 
@@ -212,10 +215,13 @@ private:
     QString wornSkin;                    // of the layout that stands
     std::unique_ptr<TPlugInTrial> trial; // of a skin that was just put on
     QString title;
-    std::map<int, QString> toolTips;
+    QHash<int, QString> toolTips;
+    QHash<QString, QString> ownHints; // by what the skin says, for commands that do several things
     std::map<Qt::CursorShape, QCursor> cursors;
     int tick = 0, trialEnd = 0;
-    double dotsPerInch = 0;      // for which the skin was put on
-    bool isAtRest = true;        // nothing plays in the layout
-    bool hasOpenedStage = false; // for controls that are only in the picture
+    double dotsPerInch = 0;            // for which the skin was put on
+    bool isAtRest = true;              // nothing plays in the layout
+    bool hasOpenedStage = false;       // for controls that are only in the picture
+    bool isFolded = false;             // a person has chosen a layout without a stage
+    std::optional<int> unfoldedHeight; // of the stage
 };

@@ -162,6 +162,7 @@ void TSkinHost::ShowLevel(TSkinSlider& slider)
 void TSkinHost::LoadToolTips(const TIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut)
 {
     toolTips.clear();
+    ownHints.clear();
     for (const QString& name : file.ReadSection(u"ToolTip")) {
         const int command = CommandNumberByName(name), number = command >= 0 ? command : LabelKindByName(name);
         QString text = file.ReadString(u"ToolTip", name);
@@ -170,8 +171,8 @@ void TSkinHost::LoadToolTips(const TIniFile& file, const std::function<QString(c
             const QString key = shortcut ? shortcut(text.mid(start + 1, end - start - 1)) : QString();
             text.replace(start, end - start + 1, key.isEmpty() ? QString() : '(' + key + ')');
         }
-        if (number >= 0 && !text.trimmed().isEmpty())
-            toolTips[number] = text.trimmed();
+        if (!text.trimmed().isEmpty())
+            (number >= 0 ? toolTips[number] : ownHints[name]) = text.trimmed();
     }
     ForEachLayout([this](TSkinLayout& each) {
         for (QWidget* child : each.Form.findChildren<QWidget*>())
@@ -182,8 +183,7 @@ void TSkinHost::LoadToolTips(const TIniFile& file, const std::function<QString(c
 
 QString TSkinHost::HintFor(int command, const QString& standard) const
 {
-    const auto found = toolTips.find(command);
-    return found == toolTips.end() ? standard : found->second;
+    return toolTips.value(command, ownHints.value(standard, standard));
 }
 
 int TSkinHost::StoredChoice(const QString& name, int standard) const

@@ -240,8 +240,10 @@ def small_stage(c):
 picture("SongStage.bmp", 480, 270, 1, small_stage, "the stage while a song plays without a picture")
 
 # title strips
-for name, mark in (("Menu", "menu"), ("Minimise", "minimise"), ("Maximise", "maximise"), ("Close", "close")):
+for name, mark in (("Menu", "menu"), ("Fold", "fold"), ("Unfold", "unfold"), ("Minimise", "minimise"), ("Maximise", "maximise"),
+                   ("Close", "close")):
     button(name, mark, 40, 32)
+button("Restore", "window", 40, 32, ground=HOUSE)    # covers "Fold" while the window fills the screen
 
 # main window
 for name, mark in (("Play", "play"), ("Pause", "pause")):
@@ -486,12 +488,18 @@ def trackbar(name, parent, command, left, top, width, prefix="Level", height=12,
     return name, section | dict(Type="TRACKBAR")
 
 
-def title_strip(title="LabelTitle"):
+def fold(name, hint, layout, top=0):
+    return press(name, "Top", name, "SkinChangeCmd", -160, top, 40, 32, UseInactiveMode=1, Hint=hint, SkinIniName=layout)
+
+
+def title_strip(title="LabelTitle", folds=False):
     quiet = dict(UseInactiveMode=1)
     return [
         panel("Top", Align="TOP", Height=32),
         press("Menu", "Top", "Menu", "MainMenu", 0, 0, 40, 32, **quiet),
-        label("Title", "Top", title, 48, 0, -128, 32, colour=QUIET),
+        label("Title", "Top", title, 48, 0, -168 if folds else -128, 32, colour=QUIET),
+        *[fold("Fold", "한 줄로 접기", "AudioShade.ini"),
+          press("Restore", "Top", "Restore", "ScreenRestoreSize", -160, 0, 40, 32, Transparent=0, **quiet)][:2 * folds],
         press("Minimise", "Top", "Minimise", "MinCmd", -120, 0, 40, 32, **quiet),
         press("Maximise", "Top", "Maximise", "ScreenZoomSize", -80, 0, 40, 32, **quiet),
         press("Close", "Top", "Close", "ExitCmd", -40, 0, 40, 32, **quiet),
@@ -535,6 +543,29 @@ def stage_doors():
     doors = (("OpenFile", "OpenFileCmd"), ("OpenFolder", "OpenFolderCmd"), ("OpenAddress", "OpenURLCmd"), ("OpenRecent", "OpenRecentCmd"))
     return [press(name, None, name, command, 0, 0, 48, 48, HoriCenter=1, HoriOffset=56 * n - 84, VertCenter=1, VertOffset=120,
                   LimitParentHeight=320) for n, (name, command) in enumerate(doors)]
+
+
+def shade():
+    """A song's window that is folded to one strip. Below 576 pixels it thins out, and below 400 again."""
+    quiet, roomy = dict(UseInactiveMode=1), dict(LimitParentWidth=400)
+    wide, narrow = dict(LimitParentWidth=576), dict(LimitParentWidth=400, MaximumParentWidth=575)
+    return [
+        panel("Top", Align="TOP", Height=40),
+        press("Menu", "Top", "Menu", "MainMenu", 0, 4, 40, 32, **quiet),
+        press("Previous", "Top", "Previous", "PlayPrevFileCmd", 40, 0, **roomy),
+        press("Play", "Top", "Play", "PlayPlayPauseCmd", 80, 0, 48),
+        press("Pause", "Top", "Pause", "PlayPausePlayCmd", 80, 0, 48),
+        press("Next", "Top", "Next", "PlayNextFileCmd", 128, 0, **roomy),
+        press("Open", "Top", "Open", "OpenFileCmd", 168, 0, **wide),
+        label("Song", "Top", "LabelTitleWithMsg", 216, 0, -240, 40, Scroll=1, **wide),
+        label("SongNarrow", "Top", "LabelTitleWithMsg", 176, 0, -172, 40, Scroll=1, **narrow),
+        label("Played", "Top", "LabelPlayTime", -228, 0, 64, 40, colour=QUIET, **wide),
+        fold("Unfold", "펼치기", "Skin.ini", 4),
+        press("Minimise", "Top", "Minimise", "MinCmd", -120, 4, 40, 32, **quiet),
+        press("Window", "Top", "Window", "ScreenRestoreSize", -80, 0),
+        press("Full", "Top", "Full", "ScreenMaxSize", -80, 0, Transparent=0),
+        press("Close", "Top", "Close", "ExitCmd", -40, 4, 40, 32, **quiet),
+    ]
 
 
 def song():
@@ -641,8 +672,9 @@ SUBTITLES = "Subtitles", "CaptionVisibleCmd", True
 LAYOUTS = {
     "Skin.ini": [info(BackBitmap="Backgrnd.bmp"), *title_strip(), *control_strip(SUBTITLES, has_length=False), *stage_doors()],
     "VideoSkin.ini": [info(), *title_strip(), *control_strip(SUBTITLES)],
-    "AudioSkin.ini": [info(BackBitmap="SongStage.bmp"), *title_strip("LabelAlbumList"),
+    "AudioSkin.ini": [info(BackBitmap="SongStage.bmp"), *title_strip("LabelAlbumList", folds=True),
                       *control_strip(("VisualOff", "ScreenVisOff", False), ("VisualOn", "ScreenVisOn", False)), *song()],
+    "AudioShade.ini": [info(SkinHeight=0), *shade()],
     "DVDSkin.ini": [info(), *title_strip(), *control_strip(("Disc", "DVDMenu", False), back="DVDPrevChapterCmd", forth="DVDNextChapterCmd")],
     "WDMSkin.ini": [info(), *title_strip(), *control_strip(("Channels", "WDMMenu", False), back="WDMRegPrevChannelCmd",
                                                            forth="WDMRegNextChannelCmd", has_length=False)],

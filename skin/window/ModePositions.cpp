@@ -54,14 +54,15 @@ bool TModePositions::IsTaken(TKind kind) const
     return process != getpid() && ProgramOf(process) == ProgramOf(getpid());
 }
 
-void TModePositions::WriteLayoutName(TKind kind, const QString& name) const
+void TModePositions::WriteLayoutName(TKind kind, const QString& name)
 {
+    layoutNames[kind] = name;
     key.WriteString(Name(kind, "SkinName"), name);
 }
 
-QString TModePositions::TakeLayoutName(TKind kind) const
+QString TModePositions::TakeLayoutName(TKind kind)
 {
-    const QString name = key.ReadString(Name(kind, "SkinName"));
+    const QString name = layoutNames[kind].value_or(key.ReadString(Name(kind, "SkinName")));
     if (!name.isEmpty())
         WriteLayoutName(kind, {});
     return name;

@@ -28,9 +28,10 @@ public:
     bool IsTaken(TKind kind) const; // by another one
 
     // The named layout that was worn; it is worn again once.
-    void WriteLayoutName(TKind kind, const QString& name) const;
-    QString TakeLayoutName(TKind kind) const;
+    void WriteLayoutName(TKind kind, const QString& name);
+    QString TakeLayoutName(TKind kind);
 
 private:
     const TSettingsKey key;
+    std::optional<QString> layoutNames[2]; // of this window; another one stores its own over them
 };

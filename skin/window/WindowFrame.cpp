@@ -554,7 +554,7 @@ void TWindowFrame::ItemOpened()
     if (isMusic && (!wasMusic || hasNewVisual)) {
         if (!player.Now.HasPicture)
             ShrinkForSound();
-        else if (IsMinimumSize())
+        else if (IsMinimumSize() && !skin.IsFolded())
             ToggleMiniSize();
     } else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();
@@ -612,7 +612,7 @@ void TWindowFrame::BecameIdle(bool restoreWindow)
     const bool wasShrunkForSound = skin.Mode() == TSkinMode::Sound && IsMinimumSize() && heightBeforeMini == 0
         && player.Options<TVisualOptions>().MinMainHeight;
     skin.UpdateLayout(restoreWindow || skin.Mode() == TSkinMode::Sound); // a song's window is too low for the idle one
-    if (wasShrunkForSound)
+    if (wasShrunkForSound && !skin.IsFolded())
         skin.ResizeForVideo(skin.IdleWindowSize());
     player.Host->ShowTitle({}); // the layout has put its own there
     TrimWorkingSet();

@@ -50,6 +50,8 @@ void TWindowPlace::Restore()
         frame.SetPlace(soundPlace);
     else if (isSound || (options.RestoreSize && area.ValueExists("HeightLen"))) // else as the skin wants it
         skin.ResizeForVideo(Stored().Size(standardStage));
+    if (skin.IsFolded())
+        skin.ResizeForVideo(skin.FoldedStage(window.width() - skin.PanelsExtent().width()));
 
     QRect place(QPoint(), window.size());
     place.moveCenter(window.screen()->availableGeometry().center());
@@ -131,7 +133,8 @@ void TWindowPlace::Store()
         Stored().StoreCorner(corner);
     }
     area.WriteInteger("WidthLen", stage.width());
-    if (skin.Mode() != TSkinMode::Sound || !frame.IsMinimumSize()) // else the next start would have no stage
+    const bool needsNoStage = skin.Mode() == TSkinMode::Sound || skin.IsFolded();
+    if (!needsNoStage || !frame.IsMinimumSize()) // else the next start would have no stage
         area.WriteInteger("HeightLen", stage.height());
 }
 

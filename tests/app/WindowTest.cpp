@@ -137,6 +137,38 @@ TEST_F(Window, ASongsWindowOpensForControlsThatAreOnlyInThePicture)
     EXPECT_TRUE(player.Frame->IsMinimumSize());
 }
 
+TEST_F(Window, AFoldedWindowOpensForControlsThatWereMeanwhilePutIntoThePicture)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    const auto isOpen = [this] { return player.Frame->IsNormal() && form.height() > 200; };
+    trial.Open(song);
+    player.Skin->ChangeLayout("AudioShade.ini");
+    player.Frame->EnterFullScreen();
+    player.Skin->SetControlMenuType(TSkinOptions::OnlyInPicture);
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until(isOpen)) << "after a full screen";
+    player.Skin->SetControlMenuType(0);
+    EXPECT_TRUE(player.Frame->IsMinimumSize());
+    trial.Enter(Film);
+    player.Skin->SetControlMenuType(TSkinOptions::OnlyInPicture);
+    trial.Open(song);
+    EXPECT_TRUE(isOpen()) << "after a film";
+}
+
+TEST_F(Window, ASongThatIsUnfoldedInAFullScreenHasItsWindowBack)
+{
+    trial.Open(Media("unfolds.wav", "-f lavfi -i sine=r=8000:d=120"));
+    constexpr QSize whole(700, 500);
+    form.resize(whole);
+    player.Skin->ChangeLayout("AudioShade.ini");
+    ASSERT_LT(form.height(), 100);
+    player.Frame->EnterFullScreen();
+    player.Skin->ChangeLayout("Skin.ini");
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return form.size() == whole; }));
+}
+
 TEST_F(Window, TheStageThatASongTookComesBack)
 {
     trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));

@@ -1,6 +1,7 @@
 #include "core/texts/SharedTexts.h"
 #include "platform/window/Monitors.h"
 #include "skin/SkinCommands.h"
+#include "skin/SkinOptions.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
 #include "skin/controls/SkinPanel.h"
@@ -90,6 +91,75 @@ TEST_F(LayoutTest, FollowsWhatPlays)
     Player.Open("/a.mkv", true);
     Host->UpdateLayout(false);
     EXPECT_EQ(Worn(), "VideoSkin.ini") << "a film doesn't";
+    Player.Item = {};
+    Host->UpdateLayout(true);
+    EXPECT_EQ(Worn(), "Skin.ini");
+}
+
+TEST_F(LayoutTest, ASongsWindowFoldsToOneStripAndBack)
+{
+    TIniFile language;
+    language.WriteString(u"ToolTip", u"펼치기", "Aufklappen");
+    Host->LoadToolTips(language, {});
+    Host->Start(false);
+    Window.show();
+    Player.Open("/a.mp3", false);
+    Host->UpdateLayout(false);
+    constexpr QSize whole(700, 500);
+    Window.resize(whole);
+    const auto click = [this](const char* name) {
+        Find(Host->Layout().Buttons, name)->Click();
+        QApplication::processEvents();
+    };
+    click("Fold");
+    EXPECT_EQ(Window.size(), QSize(whole.width(), Host->MinimumSize().height()));
+    EXPECT_EQ(Find(Host->Layout().Buttons, "Unfold")->toolTip(), "Aufklappen");
+    Player.Item = {};
+    Host->UpdateLayout(true);
+    EXPECT_EQ(Window.height(), Host->MinimumSize().height()) << "at rest, too";
+    Host->SetControlMenuType(TSkinOptions::OnlyInPicture);
+    Host->UpdateLayout(true);
+    EXPECT_GT(Window.height(), 200) << "or nothing of it would be left";
+    Host->SetControlMenuType(0);
+    EXPECT_EQ(Window.height(), Host->MinimumSize().height());
+    Open("/b.mkv", true);
+    EXPECT_GT(Window.height(), 200) << "or its picture would be seen nowhere";
+    Open("/b.mp3", false);
+    EXPECT_EQ(Window.height(), Host->MinimumSize().height()) << "after a film, too";
+    click("Unfold");
+    EXPECT_EQ(Window.size(), whole);
+}
+
+TEST_F(LayoutTest, ASkinWithoutTheChosenLayoutForgetsIt)
+{
+    MakeSkin("A", { "Skin.ini", "AudioSkin.ini" });
+    Host->Start(false);
+    Window.show();
+    Open("/a.mp3", false);
+    Host->ChangeLayout("AudioShade.ini");
+    Open("/a.mkv", true);
+    Host->SelectSkin("*A");
+    Open("/b.mp3", false);
+    EXPECT_EQ(Worn(), "AudioSkin.ini");
+    Host->SaveModePosition(true);
+    EXPECT_EQ(Settings->OpenArea().ReadString("LastSkinName3"), "")
+        << "or the next start wears a song's layout at rest";
+}
+
+TEST_F(LayoutTest, WhatAnotherWindowFoldsIsItsOwn)
+{
+    MakeSkin("A", { "Skin.ini", "AudioSkin.ini", "AudioShade.ini" });
+    Host->Start(false);
+    Host->SelectSkin("*A");
+    Window.show();
+    Open("/first.mp3", false);
+    for (const bool isFilm : { false, true, false }) {
+        Host->SaveModePosition(true);
+        Settings->OpenIdentity().WriteString("AudioSkinName", "AudioShade.ini"); // by the other one
+        Player.Open("/a", isFilm);
+        Host->UpdateLayout(false);
+        EXPECT_EQ(Worn(), isFilm ? "Skin.ini" : "AudioSkin.ini");
+    }
     Player.Item = {};
     Host->UpdateLayout(true);
     EXPECT_EQ(Worn(), "Skin.ini");
