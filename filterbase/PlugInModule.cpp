@@ -162,6 +162,12 @@ std::shared_ptr<void> LibraryOf(const void* function)
     return library ? std::shared_ptr<void>(library, [](void* loaded) { dlclose(loaded); }) : nullptr;
 }
 
+QString FileOf(const void* function)
+{
+    Dl_info about {};
+    return function && dladdr(function, &about) ? NameFromNative(about.dli_fname) : QString();
+}
+
 void KeepLoaded(const TCodecModule& module)
 {
     static std::mutex lock;
@@ -172,6 +178,7 @@ void KeepLoaded(const TCodecModule& module)
 }
 
 static QString OwnNotes() { return noteBeginning + QString::number(getpid()) + u'.'; }
+static QString NotesOfThread() { return OwnNotes() + QString::number(gettid()) + u'.'; }
 
 static std::mutex trialLock; // guards what follows
 static bool isForgotten = false;
@@ -183,15 +190,17 @@ TPlugInTrial::TPlugInTrial(const QString& fileName)
     if (isForgotten)
         return;
     MakeFolders(UserFolder());
-    name = UserFolder() + OwnNotes() + QString::number(++trialCount);
+    name = UserFolder() + NotesOfThread() + QString::number(++trialCount);
     if (OpenFile(note, name, QIODevice::WriteOnly | QIODevice::Unbuffered) && Lock(note))
         note.write(LineFor(fileName));
 }
 
 TPlugInTrial::~TPlugInTrial()
 {
-    if (!name.isEmpty())
-        RemoveFile(name);
+    if (name.isEmpty())
+        return;
+    note.resize(0); // another player may have opened it just now, and gets the lock when it closes
+    RemoveFile(name);
 }
 
 std::unique_ptr<TPlugInTrial> TFirstWork::Try(const QString& fileName)
@@ -199,15 +208,19 @@ std::unique_ptr<TPlugInTrial> TFirstWork::Try(const QString& fileName)
     return callsLeft > 0 && callsLeft-- ? std::make_unique<TPlugInTrial>(fileName) : nullptr;
 }
 
-void ForgetTrials()
+static void ForgetTrialsBut(const QString& kept)
 {
     const std::lock_guard hold(trialLock);
     isForgotten = true;
     for (const FileEntry& entry : ListFolder(UserFolder())) {
-        if (NameInFolder(entry.Name).startsWith(OwnNotes()))
+        const QString note = NameInFolder(entry.Name);
+        if (note.startsWith(OwnNotes()) && (kept.isEmpty() || !note.startsWith(kept)))
             RemoveFile(entry.Name);
     }
 }
+
+void ForgetTrials() { ForgetTrialsBut({}); }
+void ForgetTrialsOfOtherThreads() { ForgetTrialsBut(NotesOfThread()); }
 
 std::vector<TPlugInProblem> PlugInProblems() { return Problems().All(); }
 

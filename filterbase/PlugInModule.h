@@ -18,6 +18,7 @@ TCodecModule LoadPlugIn(const QString& fileName);
 
 // Keeps the library loaded to which a function belongs. Null for none.
 std::shared_ptr<void> LibraryOf(const void* function);
+QString FileOf(const void* function);
 
 // For one that has shown a window of its own: it may have threads that nobody can wait for.
 void KeepLoaded(const TCodecModule& module);
@@ -69,6 +70,7 @@ bool IsLeftOut(const QString& fileName); // the program has died of it, and it i
 
 // Before the program ends by itself: what is still being tried then hasn't brought it down.
 void ForgetTrials();
+void ForgetTrialsOfOtherThreads(); // somebody ends it on this one: its screen has gone, or a plug-in that is tried here
 
 // What failed since the program started, for the preferences. Any thread.
 struct TPlugInProblem {

@@ -1,6 +1,7 @@
 #include "app/start/SuddenEnd.h"
 
 #include "core/settings/SettingsStore.h"
+#include "filterbase/PlugInModule.h"
 
 #include <cstdlib>
 #include <memory>
@@ -8,6 +9,7 @@
 static void End(TSettingsStore* settings)
 {
     settings->Flush();
+    ForgetTrialsOfOtherThreads();
     std::_Exit(EXIT_FAILURE);
 }
 

@@ -4,7 +4,8 @@
 
 class TSettingsStore;
 
-// While one lives, exit() on its thread stores the settings and does nothing else.
+// While one lives, exit() on its thread stores the settings and does nothing else. Plug-ins that other threads are
+// trying aren't blamed for it.
 class TSuddenEnd {
 public:
     explicit TSuddenEnd(TSettingsStore& settings);

@@ -66,6 +66,7 @@ TServedFile ServeFileFrom(const std::vector<TGeneralPlugIn>& plugIns, const QStr
 {
     for (const TGeneralPlugIn& plugIn : plugIns) {
         TServedFile served;
+        const TPlugInTrial trial(plugIn.Path);
         CallPlugIn(plugIn.Path, [&] {
             if (plugIn.GetIStream)
                 served = AskForBytes(plugIn, fileName, graph);

@@ -133,8 +133,10 @@ std::optional<intptr_t> TPlugInMessages::AskWatchers(uint32_t message, intptr_t 
     telling++;
     for (size_t i = 0; i < watches.size() && !isTaken; i++) {
         const TWatch watch = watches[i]; // it may leave while it is asked
-        if (watch.Watcher)
-            CallPlugIn([&] { isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer); });
+        if (!watch.Watcher)
+            continue;
+        const auto trial = watches[i].FirstWork.Try(watch.FileName);
+        CallPlugIn([&] { isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer); });
     }
     telling--;
     DropWatchersThatLeft();
@@ -200,8 +202,9 @@ intptr_t TPlugInMessages::TakeCopy(const VTLCopyData& copy)
 
 void TPlugInMessages::Watch(VTLWatcher watcher, void* user)
 {
+    const void* const function = reinterpret_cast<void*>(watcher);
     if (watcher)
-        watches.push_back({ watcher, user, LibraryOf(reinterpret_cast<void*>(watcher)) });
+        watches.push_back({ watcher, user, LibraryOf(function), FileOf(function) });
 }
 
 void TPlugInMessages::Unwatch(VTLWatcher watcher, void* user)

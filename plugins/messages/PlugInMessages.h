@@ -6,6 +6,7 @@
 #pragma once
 
 #include "commands/MenuNode.h"
+#include "filterbase/PlugInModule.h"
 
 #include <vantorel/plugins.h>
 
@@ -82,6 +83,8 @@ private:
         VTLWatcher Watcher; // null: it has gone
         void* User;
         std::shared_ptr<void> Library;
+        QString FileName; // the library's
+        TFirstWork FirstWork = {};
     };
     struct TMenuRow {
         int Number;

@@ -1,12 +1,16 @@
 #include "app/start/SuddenEnd.h"
 
 #include "core/settings/SettingsStore.h"
+#include "filterbase/PlugInModule.h"
+#include "tests/FreshMachine.h"
 
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <future>
+#include <thread>
 
 TEST(SuddenEnd, StoresTheSettingsAndDestroysNothing)
 {
@@ -24,4 +28,25 @@ TEST(SuddenEnd, StoresTheSettingsAndDestroysNothing)
     };
     EXPECT_EXIT(loseScreen(), testing::ExitedWithCode(EXIT_FAILURE), "");
     EXPECT_EQ(TSettingsStore(file).OpenArea().ReadInteger("VolumeLevel"), 7);
+}
+
+class PlugInsAtWork : public FreshMachine { };
+
+// One that ends the program itself would do so at every start.
+TEST_F(PlugInsAtWork, AreLeftOutOnlyWhereTheyEndTheProgram)
+{
+    const auto loseScreen = [this] {
+        const TSuddenEnd end(Settings);
+        std::promise<void> begun;
+        std::thread([&] {
+            const TPlugInTrial elsewhere("/slow.so");
+            begun.set_value();
+            std::this_thread::sleep_for(std::chrono::hours(1));
+        }).detach();
+        begun.get_future().wait();
+        const TPlugInTrial here("/ends.so");
+        std::exit(0);
+    };
+    EXPECT_EXIT(loseScreen(), testing::ExitedWithCode(EXIT_FAILURE), "");
+    EXPECT_EQ(TakeNewCrashes(), QStringList("/ends.so"));
 }

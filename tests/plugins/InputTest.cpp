@@ -14,6 +14,7 @@
 #include "plugins/input/HostCallbacks.h"
 #include "plugins/input/PlugInPictures.h"
 #include "plugins/input/PlugInSoundSource.h"
+#include "plugins/input/ServedFiles.h"
 #include "plugins/input/VideoOutput.h"
 #include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/PlugInMessages.h"
@@ -316,6 +317,40 @@ VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
         EXPECT_EQ(TakeNewCrashes(), isToBlame ? QStringList(file) : QStringList()) << seconds;
         EXPECT_EQ(TInputPlugIn::Load(file, 1) == nullptr, isToBlame) << seconds;
     }
+}
+
+// Else no file could be opened any more, at any start.
+TEST_F(InputModules, ThatDieWhenTheyAreAskedAreLeftOut)
+{
+    const QString asked = Compiled("gen_asked", R"(
+#include <vantorel/plugins.h>
+#include <stdlib.h>
+int32_t GetIStream(const char16_t* name, uintptr_t extra, IStream** stream, char16_t** title) { abort(); }
+)");
+    const QString told = Compiled("gen_told", R"(
+#include <vantorel/plugins.h>
+#include <stdlib.h>
+static int Watch(void* user, uint32_t message, uintptr_t argument, intptr_t request, intptr_t* answer) { abort(); }
+VTL_EXPORT VTLWatcher TheWatcher(void) { return Watch; }
+)");
+    const auto ask = [&] {
+        TGeneralPlugIn plugIn { .Path = asked, .Library = LoadPlugIn(asked) };
+        (void)plugIn.Library.Bind(plugIn.GetIStream, "GetIStream");
+        FilterGraph graph;
+        (void)ServeFileFrom({ plugIn }, "/any film", graph);
+    };
+    const auto tell = [&] {
+        TBench bench;
+        VTLWatcher (*watcher)() = nullptr;
+        const TCodecModule library = LoadPlugIn(told);
+        (void)library.Bind(watcher, "TheWatcher");
+        bench.Messages.Watch(watcher(), nullptr);
+        (void)bench.Messages.Send(VTL_SETTEXT, 0, 0);
+    };
+    EXPECT_DEATH(ask(), "");
+    EXPECT_EQ(TakeNewCrashes(), QStringList(asked));
+    EXPECT_DEATH(tell(), "");
+    EXPECT_EQ(TakeNewCrashes(), QStringList(told));
 }
 
 // Else its sound would stop, too.

@@ -91,6 +91,20 @@ TEST_F(SoundModules, ThatBringTheProgramDownAreLeftOutUntilAPersonWantsThem)
     }
 }
 
+// Another window looks while this one tries them.
+TEST_F(SoundModules, ThatHaveStoodTheirTrialAreNeverLeftOut)
+{
+    const QString file = Folder() + "/good.so";
+    std::atomic<bool> isDone = false;
+    const std::jthread tries([&] {
+        for (int i = 0; i < 10000; i++)
+            const TPlugInTrial trial(file);
+        isDone = true;
+    });
+    while (!isDone)
+        ASSERT_FALSE(IsLeftOut(file));
+}
+
 TEST_F(SoundModules, ThatDieAtWorkAreLeftOutToo)
 {
     const QString file = Compiled("dsp_lazy", R"(#include <stdlib.h>
