@@ -272,7 +272,8 @@ bool TOpening::IsDoubtful(const TListJob& listed) const
 {
     const bool isFile = listed.First.startsWith(u'/') && !listed.First.startsWith(u"/dev/");
     return player.Playback->Graph() && listed.Entries.size() == 1 && isFile && !listed.IsMissing
-        && !IsInArchive(listed.First) && !MatchesMask(NameInFolder(listed.First), FileTypes.GetMediaFileMask());
+        && !IsInArchive(listed.First) && !MatchesMask(NameInFolder(listed.First), FileTypes.GetMediaFileMask())
+        && !(NeedsBusyPlugIn && NeedsBusyPlugIn(listed.First));
 }
 
 void TOpening::FinishTrial(const std::shared_ptr<TOpenJob>& tried)

@@ -59,6 +59,9 @@ public:
     // True: a window asks something first, and opens the item afterwards. What plays goes on meanwhile.
     std::function<bool(const TOpenRequest&)> AskFirst;
 
+    // True: a file for a plug-in, while one plays. It can't be tried beside that, as plug-ins play one item at a time.
+    std::function<bool(const QString& fileName)> NeedsBusyPlugIn;
+
     // The same item from where it is: built afresh or, with `keepGraph` and a video transform, only from there down.
     void ReopenMedia(bool keepGraph = false);
 

@@ -70,6 +70,9 @@ TInputPlugIns::TInputPlugIns(TPlayer& player)
     current = this;
     if (TPlugInMessages* messages = TPlugInMessages::Current())
         AddInputRequests(*messages, player, *this);
+    player.Opening->NeedsBusyPlugIn = [](const QString& fileName) {
+        return current && current->Playing() && current->FindFor(fileName);
+    };
     RegisterBuiltInFilter(CLSID_PlugInSoundSource,
         [table = table](const TBuiltInRequest& request) { return CreatePlugInSoundSource(*table, request.Context); });
 }

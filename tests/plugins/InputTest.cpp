@@ -168,6 +168,21 @@ TEST(InputPlugIns, PlayLikeAnyItem)
     EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
 }
 
+// A plug-in can't try the second while it plays the first.
+TEST(InputPlugIns, GiveWayToAFileOfTheSameFormat)
+{
+    TBench bench;
+    bench.Load({ "in_tone" });
+    for (const char* name : { "this.tone", "that.tone" }) {
+        const QString file = ToneFile(name, {}, NoiseOf(44100 * 60, {}));
+        bench.Opening->OpenFileList({ file });
+        ASSERT_TRUE(bench.Plays(file)) << bench.Problems.join('\n').toStdString();
+    }
+    bench.Opening->OpenFileList({ Text("no.media", "nothing") });
+    EXPECT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    EXPECT_TRUE(bench.Input.Playing()) << "what is no media ends nothing";
+}
+
 // Its thread may have ended for good, so no seek brings an item back.
 TEST(InputPlugIns, BeginAnewAfterTheirEnd)
 {
