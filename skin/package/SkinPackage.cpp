@@ -147,9 +147,9 @@ void TSkinPackage::Select(const QString& newName)
     missing.clear();
     place = PlaceOf(name);
     const QString path = IsFolderSkin(name) ? QString() : place;
-    if (path.isEmpty() && !IsFolderSkin(name))
-        archive.Close();
-    else if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))
+    if (path.isEmpty())
+        archive.Close(); // what a folder lacks isn't taken from the skin that was worn before
+    else if (!OpenSkin(archive, archivePath = path))
         missing.append(name);
 }
 

@@ -26,8 +26,7 @@ public:
     static QString PlaceOf(const QString& name);   // its archive or folder; empty: the built-in one, or there is none
     static QString DefaultFor(double scale);       // the default skin, as it was drawn for about that size; 1 is 100 %
 
-    // Makes a skin the current one. A name that matches nothing keeps the files that were there before; at the start
-    // those are the built-in ones.
+    // Makes a skin the current one. A name that matches nothing stands for the built-in one.
     void Select(const QString& name);
     const QString& Name() const { return name; }
     const QString& Place() const { return place; } // as it was found then, for the user's folder may hang meanwhile
@@ -52,7 +51,7 @@ public:
 private:
     const TColorTheme& theme;
     QString name, place;
-    TZipArchive archive; // of the last skin that had one; empty: the built-in one
+    TZipArchive archive; // empty: the skin is a folder or the built-in one
     QString archivePath;
     QFile builtInFile;
     TZipArchive builtIn;

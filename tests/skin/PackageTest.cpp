@@ -83,6 +83,22 @@ TEST_F(PackageTest, StretchesABackgroundWithoutAlpha)
     EXPECT_EQ(seen.pixelColor(seen.rect().center()), QColor(Qt::red));
 }
 
+TEST_F(PackageTest, WhatAFolderLacksIsOfTheDefaultSkinWhateverWasWornBefore)
+{
+    const QString folder = Folder.path();
+    WriteSkinFile("Mine", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=20\nImage=House.bmp\n");
+    Run("convert", { "-size", "32x32", "xc:lime", "BMP3:House.bmp" }, folder);
+    Run("zip", { "-q", "Neon.vsf", "House.bmp" }, folder);
+    Host->Start(false);
+    const auto worn = [&] {
+        Host->SelectSkin("*Mine");
+        return Find(Host->Layout().Panels, "Top")->grab().toImage().pixelColor(5, 5);
+    };
+    const QColor usual = worn();
+    ASSERT_TRUE(Host->InstallSkinFile(folder + "/Neon.vsf"));
+    EXPECT_EQ(worn(), usual);
+}
+
 TEST_F(PackageTest, WhatIsNoSkinLeavesTheOneOfItsNameAlone)
 {
     const QString installed = Folder.path() + "/user/Skins/Mine.vsf";
