@@ -70,6 +70,7 @@ public:
     void BreakOff(const QString& problem);             // what plays can't go on
     void StopRetrying(); // after an item that didn't play the next one does, two seconds later
 
+    const QString& EntryName() const { return entryName; } // of the open item, as the playlist has it
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }
     bool HasOnlyFailed() const { return failures.AreAll(); } // since the program began
@@ -165,7 +166,7 @@ private:
     std::unique_ptr<TNextSong> nextSong;
     std::shared_ptr<int> alive = std::make_shared<int>();
 
-    QString entryName;             // of the open item, as the playlist has it
+    QString entryName;
     QString givenTitle;            // that its entry got from here
     std::optional<QString> number; // "[2/12] ", before its title; none: it has no title yet
     QStringList joinedParts;

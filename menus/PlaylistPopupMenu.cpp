@@ -1,6 +1,7 @@
 // The playlist as the main menu has it, and the commands of its window.
 #include "commands/Dispatcher.h"
 #include "engine/JoinedParts.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "forms/playlist/DeleteConfirmForm.h"
 #include "forms/playlist/EntryFiles.h"
@@ -37,6 +38,25 @@ TMenuNode::TRows Entries(TPlayList& list)
     return rows;
 }
 
+// What songs of the list are parts of. One that a CUE sheet lets play from start to end mostly has a file of its own,
+// but where the sheet has a wrong time, that is the whole album. Only the others tell, and not while another list is
+// shown.
+bool MayHoldOtherSongs(const TPlayer& player)
+{
+    const QString& entry = player.Opening->EntryName();
+    const QString file = player.Now.Parts.empty() ? FileOfEntry(entry) : PlayingFile(player), whole = "<0,0>" + file;
+    const TPlayList& list = *player.PlayList;
+    for (const TEntryList* entries : { &list.AlbumEntries(), &list.PlayQueue() }) {
+        for (int i = 0; i < entries->Count(); i++) {
+            const QString& name = entries->At(i).FileName;
+            if (name.startsWith(u'<') && name != whole && FileOfEntry(name).compare(file, Qt::CaseInsensitive) == 0)
+                return true;
+        }
+    }
+    const size_t songs = list.AlbumEntries().FindAll(whole).size();
+    return songs > 1 || (songs == 0 && entry.startsWith(u'<'));
+}
+
 // A menu means the file that played when it opened, a key the one that plays now. With a song of an album all of
 // them would go.
 TMenuNode DeleteRow(TPlayer& player, const char* name, const char* caption, const char* keys,
@@ -44,7 +64,7 @@ TMenuNode DeleteRow(TPlayer& player, const char* name, const char* caption, cons
 {
     const auto playing = [&player, &now = player.Now] {
         const bool isFile = IsWholeFile(now.FileName) && !player.Playback->HasRange() && !now.IsOpening && !now.IsDisc
-            && !now.IsTelevision;
+            && !now.IsTelevision && !MayHoldOtherSongs(player);
         return isFile ? PlayingFile(player) : QString();
     };
     const auto clickNow = [&player, playing, discard] {

@@ -11,6 +11,7 @@
 #include "forms/playlist/PlayListSide.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
+#include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
 #include "platform/window/SizeMove.h"
 #include "playlist/Albums.h"
@@ -770,10 +771,33 @@ TEST_F(MainForm, NoSongTakesItsAlbumToTheTrash)
 {
     const auto window = Started();
     const TPlayer& player = window->Player();
-    player.Opening->PlayEntry("<10,20>" + Film()); // as a CUE sheet has it
-    ASSERT_TRUE(Until([&] { return player.Now.IsRunning; }));
-    for (const char* row : { "N297", "N399" })
-        EXPECT_FALSE(player.Menus->FindFixed(row)->IsEnabled()) << row;
+    TPlayList& list = *player.PlayList;
+    const auto canDelete = [&] {
+        const bool canAsk = player.Menus->FindFixed("N297")->IsEnabled();
+        EXPECT_EQ(player.Menus->FindFixed("N399")->IsEnabled(), canAsk);
+        return canAsk;
+    };
+    const QString film = Film(), inCapitals = FolderOfFile(film) + NameInFolder(film).toUpper();
+    const std::pair<QStringList, bool> lists[] = {
+        // of each the first entry plays
+        { { "<10,20>" + film }, false }, { { "<0,0>" + film, "<10,20>" + film }, false }, // the sheet has a wrong time
+        { { "<0,0>" + inCapitals, "<10,20>" + inCapitals }, false },
+        { { "<0,0>" + film, "<0,0>" + film }, false }, // it has none at all
+        { { film, "<10,20>" + film }, false },         // as "next" finds it in the folder
+        { { "<0,0>" + film, film }, true },            // a file for each song
+    };
+    for (const auto& [songs, isFile] : lists) {
+        player.Opening->EnterIdleState();
+        std::vector<TPlayListEntry> entries;
+        for (const QString& song : songs)
+            entries.push_back({ song });
+        list.SetEntries(std::move(entries));
+        player.Opening->PlayEntry(songs[0]);
+        ASSERT_TRUE(Until([&] { return player.Now.IsRunning; }));
+        EXPECT_EQ(canDelete(), isFile) << songs.join(' ').toStdString();
+    }
+    list.Clear(); // as another list does that is shown meanwhile
+    EXPECT_FALSE(canDelete());
 }
 
 TEST_F(MainForm, PicturesOfAFilmAreNotSavedAsText)
