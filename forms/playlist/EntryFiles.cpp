@@ -278,7 +278,9 @@ static void SavePlayListAs(TPlayer& player, bool onlySelected, const QString& wa
             [entries, error, name = name]() mutable {
                 WriteListFile(TListFormat::ByExtension, name, *entries, RowThatWasFocused(*entries), error.get());
             },
-            [error] { error->isEmpty() ? void() : ShowSaveError(*error); });
+            [&player, error] {
+                error->isEmpty() ? player.Albums->RefreshAlbumList() : ShowSaveError(*error); // it may be a stored list
+            });
     };
     const TFileQuestion question {
         .Kind = TFileQuestion::NewFile, .Filter = playListFilter, .Start = wanted, .ProposesFree = true

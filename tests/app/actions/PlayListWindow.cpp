@@ -154,7 +154,14 @@ static const TActions actions("PlayListWindow", [] {
         return TAction { "PlayListMenu", Idle, Then(step, demand), HasRows };
     };
     const auto opacity = [](TTrial& t) { return Form(t).windowOpacity(); };
-    const auto isSaved = [](TTrial&) { return EntriesOfListFile(Folder() + "/rows/list.PLS").size() == 4; };
+    const auto isSaved = [](TTrial& t) {
+        return EntriesOfListFile(PlayListFolder() + "list.PLS").size() == 4
+            && t.Player.Albums->BoxNames().contains("list");
+    };
+    const auto ownList = [] {
+        MakeFolders(PlayListFolder());
+        return PlayListFolder() + "list";
+    };
     const auto drops = [](const QStringList& names) {
         return [names](TTrial& t) { t.Player.PlayListSide->Commands().AddDroppedFiles(1, names); };
     };
@@ -233,8 +240,7 @@ static const TActions actions("PlayListWindow", [] {
         { "PlayListUpItemCmd", Idle, Lists("Bacd"), HasRows },
         { "PlayListDownItemCmd", Idle, Lists("acBd"), HasRows },
         { "PlayListItemCheckCmd", Idle, Lists("aBc"), HasRows },
-        { "PlayListSaveListCmd", Idle, Then(ChoosesFile([] { return Folder() + "/rows/list"; }), Becomes(isSaved)),
-            HasRows },
+        { "PlayListSaveListCmd", Idle, Then(ChoosesFile(ownList), Becomes(isSaved)), HasRows },
         inWindow(Presses("Shift+Down Ctrl+Up Ctrl+Up Ctrl+I"), Lists("bcAD")),
         inWindow(Presses("Shift+End Ctrl+C Del Home Ctrl+V Up"), Lists("Abcd")),
         inWindow(pastesFiles, Lists("abFcd")),
