@@ -112,9 +112,14 @@ bool IsMP3Station(AVIOContext& bytes)
     const QByteArray type = OptionOf(&bytes, "mime_type");
     if (avio_size(&bytes) >= 0 || !(type.startsWith("audio/mpeg") || type.startsWith("audio/mp3")))
         return false;
-    const AVInputFormat* format = nullptr;
-    const int score = av_probe_input_buffer2(&bytes, &format, nullptr, nullptr, 0, fourFrames);
-    return score >= AVPROBE_SCORE_RETRY && format == av_find_input_format("mp3");
+    // By chance that much may look like another format, too. Hardly both of its halves do.
+    for (const auto& [from, to] : { std::pair(0, fourFrames), { 0, fourFrames / 2 }, { fourFrames / 2, fourFrames } }) {
+        const AVInputFormat* format = nullptr;
+        const int score = av_probe_input_buffer2(&bytes, &format, nullptr, nullptr, unsigned(from), unsigned(to));
+        if (score >= AVPROBE_SCORE_RETRY && format == av_find_input_format("mp3"))
+            return true;
+    }
+    return false;
 }
 
 } // namespace

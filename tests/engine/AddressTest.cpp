@@ -346,8 +346,9 @@ TEST_F(Address, OfASongIsCalledByItsTags)
 // One of them sends AAC under the same type.
 TEST_F(Address, OfASecureStationPlaysWithWhatItSendsAtOnce)
 {
-    Media("whole.mp3", "-f lavfi -i anoisesrc=d=9 -b:a 128k -id3v2_version 0 -write_xing 0");
-    Shell("cd '" + Folder() + "' && tail -c +1000 whole.mp3 > within.mp3"); // it begins within a frame
+    // It begins within a frame. The first 8 KB of this noise look like another format, too.
+    Media("whole.mp3", "-f lavfi -i anoisesrc=d=9:seed=286 -b:a 128k -id3v2_version 0 -write_xing 0");
+    Shell("cd '" + Folder() + "' && tail -c +1000 whole.mp3 > within.mp3");
     Media("station.aac", "-f lavfi -i anoisesrc=d=9 -b:a 128k");
     const Server secure(Certificate("home.pem"));
     TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
