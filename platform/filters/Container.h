@@ -8,6 +8,7 @@
 //   FilmInPieces      HLS and DASH
 //   FilmWithoutTimes  bare H.264, HEVC and VVC: by counted times
 //   FlvFilm           by the times of its tags
+//   MpegFilm          recordings on the disk: by the places where their times jump
 //   SwfFilm           always from its start
 // Cameras have one too, since what they send may stop, or come late: RtspCamera, MjpegCamera.
 #pragma once
@@ -91,6 +92,7 @@ protected:
     virtual int ReadPacket(AVPacket& packet);                          // as av_read_frame
     virtual bool NoteProgress(const AVPacket&) { return true; }        // false: the packet has come before
     virtual bool MayTimesJump() const;                                 // as those of broadcasts and joined files
+    virtual void FindJumps() { }                                       // by Open. A twin is told of them.
 
     bool Reopen();
     PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come
@@ -108,6 +110,14 @@ protected:
     TimeLine timeLine;             // of formats whose times may jump
     bool hasCome = true;           // what was sought last
 
+    // Where times jump they lead no seek: places in the file do, of which their shift is known.
+    struct Mark {
+        int64_t Byte = 0;
+        Time Shift = 0;
+    };
+    std::map<Time, Mark> marks;
+    bool hasJumps = false; // found when it was opened
+
 private:
     static std::unique_ptr<Container> OpenPlain(
         std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result);
@@ -119,7 +129,6 @@ private:
     bool GoToFirstByte();
     void MendTimes(AVPacket& packet);
     std::optional<Time> SeekLast(Time there, Time missing);
-    void FindJumps();
 
     QByteArray stationNews;
     QString streamTitle;
@@ -131,20 +140,5 @@ private:
     std::optional<bool> listsSubtitles;
     bool lacksLength = false;    // it states none, and its last packet doesn't tell it
     Time nextGuess = 3 * second; // at its length, or that of what comes in order
-
-    // Where times jump they lead no seek: places in the file do, of which their shift is known.
-    bool isPadded = false; // its sound has empty packets
-    struct Mark {
-        int64_t Byte = 0;
-        Time Shift = 0;
-    };
-    std::map<Time, Mark> marks;
-    bool hasJumps = false; // found when it was opened
-    struct Place {
-        int64_t Byte = 0;
-        Time At = 0; // by the file's own times
-    };
-    std::optional<Place> PlaceBehind(int64_t byte) const;
-    bool SeemsToJump(int64_t total) const;
-    Time ShiftAcross(Place low, Place high, Time shift);
+    bool isPadded = false;       // its sound has empty packets
 };
