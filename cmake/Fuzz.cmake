@@ -5,7 +5,7 @@
 set(answers ASFHTTPStream.cpp BlockDownload.cpp HTTPClient.cpp HTTPDownload.cpp HTTPMessage.cpp Incoming.cpp
     MMSStream.cpp MP3Frames.cpp TcpConnection.cpp NetworkSource.cpp StationTitles.cpp UrlParts.cpp)
 file(GLOB_RECURSE parsers CONFIGURE_DEPENDS demux/*.cpp sources/*Sniffer.cpp)
-list(FILTER parsers EXCLUDE REGEX "/demux/(splitter/|TrackTypes)")
+list(FILTER parsers EXCLUDE REGEX "/demux/(foreign/|splitter/|TrackTypes)")
 list(APPEND parsers sources/avi/AviUtilities.cpp sources/flic/FlicFile.cpp sources/frames/SoundFrames.cpp)
 list(APPEND parsers core/archives/RARReader.cpp core/streams/GrowingFileStream.cpp core/streams/ZipArchive.cpp
     core/streams/ZipDirectory.cpp)
