@@ -32,40 +32,35 @@ TEST(Container, KnowsTheLengthAndThePlacesOfAJoinedRecording)
     }
 }
 
+// In seconds, of parts that begin at these times.
+static double LengthOfJoined(const char* type, const QString& how, std::initializer_list<int> starts)
+{
+    QByteArray parts;
+    for (const int start : starts) {
+        QFile file(
+            Media(QString("part%1.%2").arg(start).arg(type), how + " -output_ts_offset " + QString::number(start)));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        parts += file.readAll();
+    }
+    Result result = S_OK;
+    const auto container = Container::Open(std::make_shared<CountingReader>(parts), QString("joined.") + type, result);
+    return container ? double(container->Duration()) / second : 0;
+}
+
 // Parts that were cut out of a Matroska film have no decoding time at their start. libavformat counts it on from the
 // part before.
 TEST(Container, KnowsTheLengthOfJoinedPartsThatBeginWithoutADecodingTime)
 {
     const QString film = Media("uncut.mkv", "-f lavfi -i testsrc2=s=160x120:r=25:d=60 -g 12 -bf 2 -c:v mpeg2video");
-    QByteArray parts;
-    for (const int from : { 600, 0, 3000 }) {
-        QFile file(Media(QString("cut%1.vob").arg(from),
-            QString("-ss 10 -i \"%1\" -t 40 -c copy -output_ts_offset %2").arg(film).arg(from)));
-        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-        parts += file.readAll();
-    }
-    Result result = S_OK;
-    const auto container = Container::Open(std::make_shared<CountingReader>(parts), "joined.vob", result);
-    ASSERT_TRUE(container);
-    EXPECT_NEAR(double(container->Duration()) / second, 120, 3);
+    EXPECT_NEAR(LengthOfJoined("vob", "-ss 10 -i \"" + film + "\" -t 40 -c copy", { 600, 0, 3000 }), 120, 3);
 }
 
 // Behind the first slide of a part, the next one is far away.
 TEST(Container, KnowsTheLengthOfJoinedSlides)
 {
-    QByteArray parts;
-    for (const int from : { 0, 600 }) {
-        QFile file(Media(QString("slides%1.ts").arg(from),
-            QString("-f lavfi -i testsrc2=s=160x120:r=25:d=85 -f lavfi -i sine=d=85 -c:v mpeg2video"
-                    " -vf \"select='not(mod(n,425))'\" -fps_mode vfr -output_ts_offset %1")
-                .arg(from)));
-        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-        parts += file.readAll();
-    }
-    Result result = S_OK;
-    const auto container = Container::Open(std::make_shared<CountingReader>(parts), "joined.ts", result);
-    ASSERT_TRUE(container);
-    EXPECT_NEAR(double(container->Duration()) / second, 170, 1);
+    const QString slides = "-f lavfi -i testsrc2=s=160x120:r=25:d=85 -f lavfi -i sine=d=85 -c:v mpeg2video"
+                           " -vf \"select='not(mod(n,425))'\" -fps_mode vfr";
+    EXPECT_NEAR(LengthOfJoined("ts", slides, { 0, 600 }), 170, 1);
 }
 
 // The disk kept the recording badly.
