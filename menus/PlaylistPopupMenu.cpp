@@ -12,6 +12,7 @@
 #include "menus/GeneralMenus.h"
 #include "menus/PlayListMenus.h"
 #include "menus/SpecialRows.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "widgets/Captions.h"
 

@@ -299,6 +299,8 @@ static bool MayHoldPicture(const QString& name)
     return known.startsWith(u"image/") || known.startsWith(u"video/");
 }
 
+QString FileOfEntry(const QString& name) { return name.startsWith(u'<') ? name.sliced(name.indexOf(u'>') + 1) : name; }
+
 QString FileThatHolds(const QString& entry)
 {
     if (const auto packed = ParseArchiveEntry(entry))
@@ -309,7 +311,7 @@ QString FileThatHolds(const QString& entry)
 
 bool TMissingFiles::Has(const QString& entry)
 {
-    const QString file = FileThatHolds(entry.sliced(entry.startsWith(u'<') ? entry.indexOf(u'>') + 1 : 0));
+    const QString file = FileThatHolds(FileOfEntry(entry));
     if (!file.startsWith(u'/') || file.startsWith(u"//") || file.startsWith(u"/dev/"))
         return false;
     return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty()

@@ -33,6 +33,8 @@ void LeaveOutFilesOf(const std::vector<TPlayListEntry>& sheets, std::vector<TPla
 // Some kinds are films to the player, but not to who took them.
 bool IsPhoto(const QString& fileName);
 
+QString FileOfEntry(const QString& name); // without the range that it may name
+
 // Where an entry is no file itself: the archive, or the image of a disc, that has it.
 QString FileThatHolds(const QString& entry);
 

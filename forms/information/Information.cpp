@@ -8,7 +8,7 @@
 #include "forms/information/FileInfoForm.h"
 #include "forms/information/GraphResultForm.h"
 #include "forms/information/MediaInfoForm.h"
-#include "forms/playlist/EntryFiles.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "widgets/PropertyPage.h"
 

@@ -9,6 +9,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Trash.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
 #include "widgets/Dialog.h"

@@ -78,8 +78,6 @@ TChosenEntry::TChosenEntry(const TPlayList& list, int row)
 
 int TChosenEntry::RowIn(const TPlayList& list) const { return list.Entries().Find(FileName, Row); }
 
-QString FileOfEntry(const QString& name) { return name.startsWith(u'<') ? name.sliced(name.indexOf(u'>') + 1) : name; }
-
 bool IsWholeFile(const QString& name)
 {
     return name.startsWith(u'/') && !IsDiscTrack(name) && !MatchesMask(name, u"*.IFO");

@@ -20,8 +20,7 @@ public:
     const QString FileName;
 };
 
-QString FileOfEntry(const QString& name); // without the range that it may name
-bool IsWholeFile(const QString& name);    // no part of one, nor of a disc: it can be deleted or renamed by itself
+bool IsWholeFile(const QString& name); // no part of one, nor of a disc: it can be deleted or renamed by itself
 
 // Folders and lists give their entries. Of chosen names only lists go to `position`; of dropped ones only media is
 // taken.

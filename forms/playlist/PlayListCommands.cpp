@@ -14,6 +14,7 @@
 #include "platform/text/FileName.h"
 #include "playlist/Albums.h"
 #include "playlist/ClipboardList.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
 #include "plugins/PlugIns.h"
