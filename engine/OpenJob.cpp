@@ -212,7 +212,9 @@ bool TFileJob::FindListed()
         return false;
     }
     Listed = EntriesOfName(name, Lists, Stop.get_token()).value_or(ListInDoubtfulFile(*file));
-    IsMissing = file->IsFolder && Listed.empty();
+    // What a shortcut names may be gone. In its turn that is said when it opens.
+    const QString leadsTo = IsAhead && Listed.size() == 1 ? Listed.front().FileName : QString();
+    IsMissing = leadsTo.startsWith(u'/') ? IsGone(leadsTo) : file->IsFolder && Listed.empty();
     return !Listed.empty();
 }
 

@@ -279,11 +279,14 @@ bool TOpening::IsDoubtful(const TListJob& listed) const
 void TOpening::FinishTrial(const std::shared_ptr<TOpenJob>& tried)
 {
     const auto listed = std::exchange(doubted, nullptr);
-    if (!tried->IsMissing && Succeeded(tried->Built.Outcome))
+    const bool leadsOn = !tried->Listed.empty(); // an Internet shortcut
+    if (!tried->IsMissing && (leadsOn || Succeeded(tried->Built.Outcome)))
         return PlayList(listed);
     if (const auto asker = std::exchange(answer, {}))
         asker(true);
-    host.ShowProblem(tried->Request.FileName + '\n' + ReportOf(*tried).ErrorText.section('\n', 0, 0));
+    const QString& name = leadsOn ? tried->Listed.front().FileName : tried->Request.FileName;
+    const TGraphReport report = ReportOf(*tried);
+    host.ShowProblem(name + '\n' + (tried->IsMissing ? report.Sentence : report.ErrorText.section('\n', 0, 0)));
 }
 
 void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)

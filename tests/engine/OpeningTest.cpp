@@ -449,6 +449,19 @@ TEST(Opening, AListThatLeadsToItselfEnds)
     EXPECT_EQ(bench.Player.Now.FileName, QString());
 }
 
+TEST(Opening, AShortcutOpensAlsoWhileAFilmPlays)
+{
+    Bench bench;
+    const QString film = Film("film.mp4", 60), song = Song("song.mp3", 30);
+    bench.Opening->OpenFileList({ film });
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Opening->OpenFileList({ Text("gone.url", "[InternetShortcut]\r\nURL=file:///gone.mp3\r\n") });
+    ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    EXPECT_EQ(bench.Player.Now.FileName, film);
+    bench.Opening->OpenFileList({ Text("song.url", "[InternetShortcut]\r\nURL=file://" + song.toUtf8() + "\r\n") });
+    EXPECT_TRUE(bench.Plays(song));
+}
+
 TEST(Opening, ASkinIsPutOnByAPersonAndByNoList)
 {
     const QString skin = Text("mine.vsf", "skin"), list = Text("skins.m3u", "mine.vsf\n");
