@@ -6,9 +6,12 @@
 #include "capture/snapshots/Snapshots.h"
 #include "core/AppPaths.h"
 #include "core/Browser.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/ArchiveList.h"
 #include "engine/EngineHost.h"
 #include "engine/JoinedParts.h"
+#include "engine/Opening.h"
 #include "engine/Player.h"
 #include "engine/renderers/TransformSetup.h"
 #include "forms/capture/RecordingForm.h"
@@ -19,13 +22,38 @@
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
+#include <future>
+
 namespace {
 
 constexpr TMessage needsSeeking { "SnapShotNoSeekMsg", "이동할 수 없는 영상으로는 스냅샷을 만들 수 없습니다." };
 
+// However long it is, its extension stays.
+QString SafeNameOf(const QString& file) { return SafeFileName(WithExtension(file, u"")) + ExtensionOfFile(file); }
+
+QString NameInArchive(const QString& source)
+{
+    const auto entries = EntriesOfListOrArchive(ParseArchiveEntry(source)->Archive, "*.*");
+    const auto found = std::ranges::find(entries, source, &TPlayListEntry::FileName);
+    return found == entries.end() ? QString() : SafeNameOf(found->Title);
+}
+
+// Only the archive knows what it is called there. Nobody waits for a slow disk to say so: empty.
+QString NameFoundAtOnce(const QString& source)
+{
+    constexpr std::chrono::milliseconds patience(300);
+    const auto name = std::make_shared<std::promise<QString>>();
+    RunInBackground([name, source] { name->set_value(NameInArchive(source)); });
+    auto found = name->get_future();
+    return found.wait_for(patience) == std::future_status::ready ? found.get() : QString();
+}
+
 QString NameForCopy(const TPlayer& player, const QString& source)
 {
-    const QString name = ReadableNames(NameInFolder(source));
+    // What follows in an address is the server's, but for "get.php?file=song.mp3".
+    const QString onServer = IsWebAddress(source) ? NameInFolder(source.section(u'?', 0, 0)) : QString();
+    const bool isNamed = MatchesMask(onServer, player.Opening->FileTypes.GetMediaFileMask());
+    const QString name = isNamed ? SafeNameOf(WithoutCodes(onServer)) : ReadableNames(NameInFolder(source));
     if (MatchesMask(name, u"*.cda"))
         return WithExtension(name, u".WAV");
     if (MatchesMask(name, u"*.ifo"))
@@ -102,12 +130,19 @@ TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(serie
 void TCaptures::SaveMediaAs()
 {
     const QString source = PlayingFile(player);
-    const TFileQuestion question { .Kind = TFileQuestion::NewFile,
-        .Filter = Texts::AllFileFilter,
-        .Start = CaptureFolderOf(player) + NameForCopy(player, source),
-        .ProposesFree = true };
-    AskInCaptureFolder(player, question,
-        [this, source](const QString& target) { Own(new TSaveAsForm(player)).SaveSourceToFile(source, target); });
+    const auto ask = [this, source](const QString& name) {
+        const TFileQuestion question { .Kind = TFileQuestion::NewFile,
+            .Filter = Texts::AllFileFilter,
+            .Start = CaptureFolderOf(player) + (name.isEmpty() ? NameForCopy(player, source) : name),
+            .ProposesFree = true };
+        AskInCaptureFolder(player, question,
+            [this, source](const QString& target) { Own(new TSaveAsForm(player)).SaveSourceToFile(source, target); });
+    };
+    if (IsInArchive(source))
+        RunInBackground(
+            player.Window, [source] { return NameFoundAtOnce(source); }, ask);
+    else
+        ask({});
 }
 
 void TCaptures::ChooseFolder()

@@ -117,6 +117,14 @@ static const TActions actions("CaptureSetMenu", [] {
         const QWidget* form = trial.Shown("ClipCaptureForm");
         return form && !form->geometry().intersects(trial.Window.geometry());
     };
+    const auto opensPackedSong = [](TTrial& trial) {
+        InOwnFolder(trial);
+        Beep("packed.wav");
+        Shell("cd '" + Folder() + "' && zip -q songs.zip packed.wav");
+        trial.Player.Opening->OpenFileList({ Folder() + "/songs.zip" });
+        Until([&] { return trial.Player.Now.IsRunning && trial.Player.Now.FileName.startsWith(u"zip:"); });
+        trial.Player.PlayList->Clear(); // only the archive knows the song's name then
+    };
     return TActions::TTable {
         { "N159", Film, SavesPicture(false), InLargerWindow },
         { "N389", Film, SavesPicture(true), InLargerWindow },
@@ -132,6 +140,7 @@ static const TActions actions("CaptureSetMenu", [] {
         { "AVI4", Still, Then(StopsAfterAWhile("TntButton1"), Leaves("*.mkv")), InOwnFolder },
         { "N471", Music, Then(StopsAfterAWhile("Button3"), Leaves("*.wav")), InOwnFolder },
         { "N300", Music, Then(TakesProposal, Both(Leaves("*.???"), Says())), InOwnFolder },
+        { "N300", Music, Then(TakesProposal, Leaves("packed.wav")), opensPackedSong },
         { "N123", Film, WallpaperIs("centered"), OnOwnDesktop },
         { "N182", Film, WallpaperIs("wallpaper"), OnOwnDesktop },
         { "N127", Film, WallpaperIs("stretched"), OnOwnDesktop },
