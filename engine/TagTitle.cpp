@@ -8,13 +8,22 @@
 #include <QHash>
 #include <QRegularExpression>
 
+// In ms. The list doesn't know it yet while its songs are being read.
+static int LengthOf(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
+{
+    if (const int listed = player.PlayList->GetLengthOfFile(fileName); listed > 0)
+        return listed;
+    const Time open = fileName == player.Now.FileName ? player.Now.Duration : 0; // of an album in one file, the song's
+    return open > 0 ? int(open / millisecond) : tags.Duration.value_or(0);
+}
+
 static QHash<QString, QString> Fields(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
 {
     const TPlayList& list = *player.PlayList;
     const TNowPlaying& now = player.Now;
     const QString number = tags.TrackNumber == u"-1" ? QString() : tags.TrackNumber;
     const QString folder = fileName.section(u'/', 0, -2), bitRate = QString::number(tags.BitRate) + u'K';
-    const int length = list.GetLengthOfFile(fileName), seconds = length / 1000;
+    const int length = LengthOf(player, fileName, tags), seconds = length / 1000;
     return {
         { "streamtitle", now.Title },
         { "title", tags.Title },

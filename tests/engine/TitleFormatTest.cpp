@@ -47,6 +47,16 @@ TEST(TitleFormat, TagsGiveTheExactTitle)
     EXPECT_EQ(bench.Title.toStdString(), "Ke$ha & Co, (live: [a] $cut(b,0) mono");
 }
 
+TEST(TitleFormat, AnAlbumInOneFileTellsTheLengthOfTheSong)
+{
+    Bench bench;
+    bench.Player.Now.FileName = "/m/album.flac";
+    bench.Player.Now.Duration = 75 * second;
+    TMediaTags tags; // of the file
+    tags.Duration = 3'600'000;
+    EXPECT_EQ(FormatTagTitle(bench.Player, "/m/album.flac", tags, "%lengthf%"), "00.01.15");
+}
+
 // Nobody wants a list of "Artist - ".
 TEST(TitleFormat, WithoutATitleTheFileHasItsName)
 {
@@ -58,11 +68,12 @@ TEST(TitleFormat, WithoutATitleTheFileHasItsName)
         { "%artist%[ - %title%]", "A - T", "A" },
         { "$if2(%title%,$filepart(%filename%))", "T", "song" },
         { "%album%", "B", "B" },
+        { "%title% %lengthf%", "T 00.01.15", "" },
     };
     for (const auto& [format, withTitle, without] : cases) {
         const Bench bench([&](TSettingsKey area) { area.WriteString("AdvTitleFormat", format); });
         TMediaTags tags;
-        std::tie(tags.Title, tags.Artist, tags.Album) = std::tuple("T", "A", "B");
+        std::tie(tags.Title, tags.Artist, tags.Album, tags.Duration) = std::tuple("T", "A", "B", 75000);
         EXPECT_EQ(FormatTagTitle(bench.Player, "/m/song.mp3", tags), withTitle) << format;
         tags.Title.clear();
         EXPECT_EQ(FormatTagTitle(bench.Player, "/m/song.mp3", tags), without) << format;
