@@ -19,6 +19,8 @@ namespace {
 constexpr std::chrono::microseconds longestAtFirst = 15s, longestLater = 8s, longestOfAll = 16s;
 constexpr std::chrono::microseconds longestWait = 64s; // for one that is being made
 
+bool HasLogin(const QByteArray& address) { return address.split('/').value(2).contains('@'); }
+
 // Who may get a login has to prove who it is: the film's own server, and any that is named with one; and all where the
 // film's did. Answers with the day on which the certificate was valid.
 std::time_t Trust(QByteArray part, const QByteArray& film, AVDictionary** options)
@@ -26,7 +28,7 @@ std::time_t Trust(QByteArray part, const QByteArray& film, AVDictionary** option
     if (part.startsWith("crypto+")) // an encrypted piece
         part.remove(0, 7);
     const QString server = ServerTrust::ServerOf(NameFromNative(part));
-    const bool hasLogin = part.split('/').value(2).contains('@');
+    const bool hasLogin = HasLogin(part);
     const bool getsLogin = server == ServerTrust::ServerOf(NameFromNative(film)) || hasLogin;
     const auto accepted = ServerTrust::Of(NameFromNative(part));
     const bool isChecked =
@@ -217,6 +219,14 @@ int FilmServers::AskOnce(const Part& part, std::chrono::microseconds patience)
     AddOptions(part, patience, &options);
     const int error = openPart(&part.film, part.bytes, part.url.constData(), part.flags, &options);
     av_dict_free(&options);
+    // Many servers that once sent Windows Media in chunks have plain files today. Only for those libavformat takes a
+    // login along.
+    const bool mayBePlain = error == AVERROR_INVALIDDATA || (error == AVERROR_HTTP_UNAUTHORIZED && HasLogin(part.url));
+    if (constexpr QByteArrayView inChunks("mmsh:"); mayBePlain && part.url.startsWith(inChunks)) {
+        Part plain = part;
+        plain.url.replace(0, inChunks.size(), "http:");
+        return AskOnce(plain, patience);
+    }
     if (error >= 0 && isOpen && IsWebPage(**part.bytes)) {
         (void)closePart(&part.film, *part.bytes);
         *part.bytes = nullptr;

@@ -275,6 +275,19 @@ TEST_F(Address, OfAFilmPlaysAndSeeks)
     EXPECT_EQ(bench.Playback->GetMediaDuration() / second, 60);
 }
 
+TEST_F(Address, OfAWindowsMediaServerMayHaveAPlainFile)
+{
+    Film("web.wmv", 10);
+    Shell("cd '" + Folder() + "' && mkdir -p locked && cp web.wmv locked");
+    Bench bench;
+    for (const QString& place : { host + "/film", plain.WithLogin() + "/locked" }) {
+        const QString film = "mms" + place.sliced(4) + "/web.wmv";
+        bench.Opening->OpenAddress(film);
+        ASSERT_TRUE(bench.Plays(film)) << bench.Reports.join(' ').toStdString();
+        EXPECT_TRUE(bench.IsAtLeast(second / 2));
+    }
+}
+
 TEST_F(Address, MayNameTheProxyBefore)
 {
     const QString name = Film("web.mkv", 60).section('/', -1);
