@@ -205,6 +205,8 @@ int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSetti
 {
     DesktopEnvironment = QProcessEnvironment::systemEnvironment();
     ScaleOnlyLetters();
+    if (qEnvironmentVariableIsEmpty("no_proxy") && qEnvironmentVariableIsSet("NO_PROXY"))
+        qputenv("no_proxy", qgetenv("NO_PROXY")); // libavformat knows only this one
     ChoosePriority(settings.Options().Get<TStartOptions>().PlayPriorityClass);
     // These are read while the toolkit connects to the screen.
     const std::jthread fonts(FcInit);
