@@ -47,8 +47,10 @@ TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body
     return status == 200 ? TDownload::Cut : TDownload::NoAnswer;
 }
 
+bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
+
 // With `onlyText`, what turns out to be something else isn't read on.
-TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
+TWebAnswer FetchOnce(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop, bool unpacks)
 {
     TWebRequest request(url);
     // A radio station of the old kind answers "ICY 200 OK".
@@ -60,6 +62,8 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     request.Set(CURLOPT_USERAGENT, "http_parser");
     request.Set(CURLOPT_HEADERFUNCTION, TakeHeader);
     request.Set(CURLOPT_HEADERDATA, &answer);
+    if (unpacks)
+        request.Set(CURLOPT_ACCEPT_ENCODING, "gzip");
     request.OnBytes = [&](QByteArrayView bytes) {
         QByteArray& body = answer.Body;
         body.append(bytes.first(std::min<int64_t>(bytes.size(), atMost - body.size())));
@@ -79,12 +83,22 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
             : code == CURLE_OK ? "and gives up"
                                : curl_easy_strerror(code));
     answer.HasAcceptedServer = request.HasAcceptedServer();
-    if (const auto length = request.Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); length >= 0)
+    if (const auto length = request.Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); length >= 0 && !unpacks)
         answer.ContentLength = length;
     return answer;
 }
 
-bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
+// Some servers pack their lists and subtitles unasked, and others say so of what isn't packed. Packed films stay as
+// they are: nobody could seek in them. The first connection is closed by then: small servers answer one at a time.
+TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
+{
+    const TWebAnswer answer = FetchOnce(url, atMost, onlyText, stop, false);
+    if (answer.Failure || !answer.Body.startsWith("\x1F\x8B")
+        || !answer.Headers.toLower().contains("content-encoding:"))
+        return answer;
+    const TWebAnswer unpacked = FetchOnce(url, atMost, onlyText, stop, true);
+    return unpacked.Failure || (onlyText && !IsText(unpacked.Body)) ? answer : unpacked;
+}
 
 // Some servers name a list by these types, and by nothing else.
 constexpr struct {

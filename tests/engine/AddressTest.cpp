@@ -18,7 +18,7 @@
 // "/to/ADDRESS" leads there, and "/locked/FILE" wants a login. With a file's name it shows that certificate. It notes
 // who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
-import http.server, itertools, os, re, ssl, sys, time
+import gzip, http.server, itertools, os, re, ssl, sys, time
 visits = itertools.count(1)
 class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
@@ -62,6 +62,13 @@ class Answer(http.server.SimpleHTTPRequestHandler):
                 for pause in 0.01, 0.5:
                     self.wfile.write(b'--next\r\nContent-Type: image/jpeg\r\n\r\n' + picture + b'\r\n')
                     time.sleep(pause)
+        elif self.path.startswith('/packed/'):
+            packed = gzip.compress(open(os.path.basename(self.path), 'rb').read())
+            self.send_response(200)
+            self.send_header('Content-Encoding', 'gzip')
+            self.send_header('Content-Length', str(len(packed)))
+            self.end_headers()
+            self.wfile.write(packed)
         elif self.path.startswith('/live/'):
             self.send_response(200)
             self.send_header('Content-Type', 'audio/mpeg')
@@ -190,11 +197,14 @@ TEST_F(Address, IsKnownByItsFirstBytes)
     Text("texas.m3u", "asx-radio.mp3\n");
     EXPECT_EQ(ExamineAddress(host + "/texas.m3u", ".M3U").Extension, ".M3U");
 
+    const TUrlKind packed = ExamineAddress(host + "/packed/texas.m3u", ".M3U"); // though nobody has asked for that
+    EXPECT_EQ(packed.Text, "asx-radio.mp3\n");
     const TUrlKind radio = ExamineAddress(host + "/radio", "");
     EXPECT_TRUE(radio.UrlChecked && radio.UrlIcyResponse && radio.UrlIcyBitRate && radio.Text.isEmpty());
     EXPECT_EQ(radio.Server->BitRate, 128);
     const TUrlKind film = ExamineAddress(host + "/" + Film("short.avi", 2).section('/', -1), ".AVI");
     EXPECT_TRUE(film.UrlAviStream && film.UrlContentLength > 1000 && film.Text.isEmpty());
+    EXPECT_FALSE(ExamineAddress(host + "/packed/short.avi", ".AVI").UrlAviStream); // nobody could seek there
     EXPECT_FALSE(ExamineAddress(host + "/gone", "").UrlChecked);
 }
 
