@@ -7,6 +7,7 @@
 #include "subtitles/SubtitleTrack.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 
 namespace {
 
@@ -48,12 +49,23 @@ private:
 
 } // namespace
 
+// Not "²É" or "ÝÛéÒ", as a wrong guess gives. But signs belong to East Asian letters: "「さくら」～".
+static bool HasWords(QString text)
+{
+    static const QRegularExpression words(R"(\P{L}{0,3}[\p{Han}\p{Hangul}\p{Hiragana}\p{Katakana}ー]+\P{L}{0,3}|)"
+                                          R"(\p{L}[\p{Ll}\p{Lo}\p{M}]{2,}|(?<!\p{L})\p{Lu}(?!\p{L}))");
+    return std::ranges::all_of(text.remove(words), [](QChar c) { return c.unicode() < 0x80; });
+}
+
 QString RecognizedName(const QString& name)
 {
     const QByteArray bytes = BytesInCodePage(name), encoding = EncodingOfSubtitle(bytes, {});
     if (TextFromBytes(bytes) != name || !ChinesePage(bytes).isEmpty()) // whose short names look Korean
         return name;
-    return TextInEncoding(bytes, encoding != "UTF-8" && IsKorean(bytes) ? "CP949" : encoding); // too short for others
+    const bool isKorean = !bytes.isValidUtf8() && IsKorean(bytes);              // some are nearly UTF-8
+    const QString guess = TextInEncoding(bytes, isKorean ? "CP949" : encoding); // too short for others
+    const bool isEastAsian = BytesInCodePage(u"一").size() == 2; // then most names are right as they were read
+    return isEastAsian && !HasWords(guess) ? name : guess;
 }
 
 TSubtitleArchive::TSubtitleArchive(QByteArray downloaded)

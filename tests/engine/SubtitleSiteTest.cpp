@@ -130,6 +130,15 @@ sys.stdout.buffer.write(rar if sys.argv[1] == 'rar' else b.getvalue().replace(b'
         EXPECT_EQ(archive.Names().join(u'|').toStdString(), "괴물.srt");
         EXPECT_TRUE(ReadArchivedTrack(Settings, archive, "괴물.srt").Value) << kind.toStdString();
     }
+    EXPECT_EQ(RecognizedName(TextFromCodePage(BytesInCodePage(u"첫째 노래", "CP949"), "CP1252")), "첫째 노래");
+    SetProcessCodePage("CP949");
+    for (const QString name : { "첫째 노래", "꽃", "똠얌꿍", "사랑 愛", "さくら", "Песня" })
+        EXPECT_EQ(RecognizedName(name), name);
+    for (const auto& [name, page] : { std::pair(QString("上を向いて"), "CP932"), { "海の声（浦島太郎）", "CP932" },
+             { "Größe", "CP1252" }, { "Катюша", "CP1251" } })
+        EXPECT_EQ(RecognizedName(TextFromCodePage(BytesInCodePage(name, page), "CP949")), name);
+    SetProcessCodePage("CP932");
+    EXPECT_EQ(RecognizedName("さくら"), "さくら");
     SetProcessCodePage("CP936");
     EXPECT_EQ(RecognizedName("第二集.srt"), "第二集.srt"); // its bytes are frequent Korean letters, too
     SetProcessCodePage(before);
