@@ -1,6 +1,7 @@
 #include "platform/filters/SubtitlePackets.h"
 
 #include "platform/filters/Container.h"
+#include "platform/text/CodePage.h"
 
 #include <QStringDecoder>
 #include <QtEndian>
@@ -200,8 +201,10 @@ QByteArray TextOfTimedText(QByteArrayView sample)
         return {};
     const qsizetype length = std::min<qsizetype>(qFromBigEndian<uint16_t>(sample.data()), sample.size() - 2);
     const QByteArrayView bytes = sample.sliced(2, length);
-    const QString text =
-        QStringDecoder(bytes.startsWith("\xFE\xFF") ? QStringDecoder::Utf16 : QStringDecoder::Utf8)(bytes);
+    const bool isWide = bytes.startsWith("\xFE\xFF");
+    if (!isWide && !IsMostlyUtf8(bytes)) // old QuickTime films: who shows it finds out the code page
+        return bytes.toByteArray();
+    const QString text = QStringDecoder(isWide ? QStringDecoder::Utf16 : QStringDecoder::Utf8)(bytes);
     const QList<uint> characters = text.toUcs4();
     std::vector<uint8_t> flags = ReadStyleBoxes(sample.sliced(2 + length), size_t(characters.size()));
     flags.push_back(0);

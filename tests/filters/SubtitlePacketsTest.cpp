@@ -68,3 +68,10 @@ TEST(EarlierSubtitles, LeaveABroadcastWhereItIs)
     EXPECT_NEAR(double(container->TimeOf(*lines.back())), 7.0 * second, 0.1 * second);
     EXPECT_EQ(next(), first + second / 5);
 }
+
+TEST(TimedText, InAnotherCodePageStaysAsItIs)
+{
+    EXPECT_EQ(TextOfTimedText(QByteArray("\0\4\xC7\xD1\xB1\xDB", 6)), "\xC7\xD1\xB1\xDB");
+    EXPECT_EQ(TextOfTimedText(QByteArray("\0\6\xFE\xFF\xD5\x5C\xAE\x00", 8)), "한글");
+    EXPECT_EQ(TextOfTimedText(QByteArray("\0\13", 2) + QByteArray("한글자막").chopped(1)), "한글자") << "cut off";
+}
