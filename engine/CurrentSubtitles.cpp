@@ -412,6 +412,7 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
         document = std::make_shared<TSubtitleTrack>(*GetSubtitleTrack(TargetOf(mode)));
         how.Clear = false;
         how.AddSuffix = mode == OverlayOneClass;
+        how.IsOverlay = mode == OverlayClasses;
         if (mode == Append) {
             how.Offset = StartOfLastLine(*document);
             how.ClassName = document->FileClass;

@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <ranges>
+#include <span>
 #include <utility>
 
 namespace {
@@ -357,6 +359,31 @@ void TSamiReader::AddLine()
     lines.push_back(std::move(added));
 }
 
+// What lasts until the next line of its text gets that time as its own, to the ms before it. A blank one only ends the
+// caption before it.
+void EndByNext(std::span<TCaptionLine> text)
+{
+    std::ranges::stable_sort(text, {}, [](const TCaptionLine& line) { return std::pair(line.Start, !line.IsBlank()); });
+    const TCaptionLine* next = nullptr;
+    for (TCaptionLine& line : text | std::views::reverse) {
+        if (next && line.Duration < 1 && !line.Text.isEmpty())
+            line.Duration = next->Start - line.Start - 1;
+        if (!line.IsEmptyRow)
+            next = &line;
+    }
+}
+
+// The lines of a second text stand behind so many of the first. Where they mix, none ends one of the other text.
+void KeepLengths(std::vector<TCaptionLine>& lines, size_t countOfFirst)
+{
+    const auto first = std::span(lines).first(countOfFirst), second = std::span(lines).subspan(countOfFirst);
+    const auto mixes = [&](const TCaptionLine& line) { return line.Start <= first.back().Start; };
+    if (!first.empty() && std::ranges::any_of(second, mixes)) {
+        EndByNext(first);
+        EndByNext(second);
+    }
+}
+
 } // namespace
 
 void TSubtitleTrack::ParseSami(const TSubtitleLoading& how)
@@ -370,10 +397,18 @@ void TSubtitleTrack::ParseSami(const TSubtitleLoading& how)
     if (Classes.empty())
         Classes.emplace_back();
 
+    QHash<QString, size_t> counts; // of the lines that are there
+    for (const TCaptionClassList& list : Classes)
+        counts[list.Name] = list.Lines.size();
+
     TSamiReader reader(*this, how);
     for (const THTMLToken& token : Parser.Tokens)
         reader.Read(token);
     reader.End();
+    for (TCaptionClassList& list : Classes) {
+        if (how.IsOverlay)
+            KeepLengths(list.Lines, counts.value(list.Name));
+    }
 
     if (how.RemoveEmpty)
         std::erase_if(Classes, [](const TCaptionClassList& list) { return list.Lines.empty(); });

@@ -81,6 +81,7 @@ struct TSubtitleLoading {
     bool BreakAtLineEnd = true;
     bool AddSuffix = false;               // classes stay apart from earlier ones of the same name: "KRCC_2"
     bool RemoveEmpty = true;              // classes that got no line
+    bool IsOverlay = false;               // what lasts until the next line isn't ended by one of the other file
     QString ClassName = {};               // not empty: every line goes into this class
     double FrameRate = SubtitleFrameRate; // by which pictures are counted
     bool IsDraft = false;                 // it names the captions that its lines are from: see SubtitleAsSami

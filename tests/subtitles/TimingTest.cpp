@@ -54,6 +54,22 @@ TEST(CaptionTiming, ALongLineStaysWhileShortOnesComeAndGo)
     }
 }
 
+TEST(CaptionTiming, LinesOfTwoFilesWithoutEndsShowTogether)
+{
+    const QString sami = "<SAMI><SYNC Start=%2><P Class=KRCC>%1<P Class=ENCC>%1"
+                         "<SYNC Start=%3><P Class=KRCC>&nbsp;<P Class=ENCC>&nbsp;"
+                         "<SYNC Start=%4><P Class=KRCC>%1%1<P Class=ENCC>%1%1";
+    TDocument document(sami.arg("a").arg(1000).arg(4000).arg(6000));
+    const QString disordered = "<SYNC Start=6600><P Class=KRCC>c<SYNC Start=9000><P Class=KRCC>d";
+    ASSERT_TRUE(document.Track.LoadFromText(
+        sami.arg("b").arg(2000).arg(5000).arg(7000) + disordered, {}, { .Clear = false, .IsOverlay = true }));
+    EXPECT_EQ(Shown(document, 3500), "b/a");
+    EXPECT_EQ(Shown(document, 4500), "b");
+    EXPECT_EQ(Shown(document, 5500), "");
+    EXPECT_EQ(Shown(document, 6500, true), "aa//aa"); // each language in its place
+    EXPECT_EQ(Shown(document, 7500), "bb");
+}
+
 TEST(CaptionDocument, OneBadByteCostsOneLetter)
 {
     const QTemporaryDir folder;
