@@ -83,10 +83,16 @@ void TSubtitleTrack::ReadIdx(const QStringList& lines, int offset)
         }
     }
 
+    const auto hasPictures = [](const TCaptionClassList& list) { // a disc names languages that have none, too
+        return std::ranges::any_of(list.Lines, [](const auto& line) { return line.Text != noPictureReference; });
+    };
     DefaultClass = defaultIndex >= 0 && defaultIndex < GetClassCount() ? defaultIndex : 0;
-    for (const QString& preferred : std::as_const(classFilter)) {
+    QStringList wanted = classFilter;
+    if (!Classes.empty() && !hasPictures(Classes[size_t(DefaultClass)]))
+        wanted << QString(); // any
+    for (const QString& preferred : std::as_const(wanted)) {
         const auto isPreferred = [&](const TCaptionClassList& list) {
-            return list.Name.trimmed().startsWith(preferred);
+            return hasPictures(list) && list.Name.trimmed().startsWith(preferred);
         };
         const auto found = std::ranges::find_if(Classes, isPreferred);
         if (found != Classes.end()) {

@@ -182,6 +182,18 @@ TEST(VobSub, ShowsThePicturesOfAFile)
     EXPECT_EQ(document.Track.VobSub.Data, data);
 }
 
+TEST(VobSub, BeginsWithALanguageThatHasPictures)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(WriteFile(folder.filePath("a.sub"), QByteArray(2048, 0)));
+    ASSERT_TRUE(WriteFile(folder.filePath("a.idx"),
+        "langidx: 0\nid: ko, index: 0\n\nid: en, index: 1\ntimestamp: 00:00:01:000, filepos: 000000000\n"));
+    TDocument document;
+    document.Track.SetClassFilter("KO");
+    ASSERT_TRUE(document.Track.LoadSubtitle(folder.filePath("a.idx")));
+    EXPECT_EQ(document.Track.CurrentClass(), 1);
+}
+
 TEST(VobSub, ShowsThePicturesOfAStream)
 {
     TMadeSubtitles made;
