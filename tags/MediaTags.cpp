@@ -30,6 +30,13 @@ template <class Tag> bool NamesSong(const Tag& tag)
     return !tag.Title.isEmpty() || !tag.Artist.isEmpty() || !tag.Album.isEmpty();
 }
 
+// ID3v1 has 30 bytes for a text, and may end it within a letter.
+void Complete(QString& text, const QString& whole)
+{
+    if (!text.isEmpty() && whole.startsWith(QString(text).remove(QChar::ReplacementCharacter)))
+        text = whole;
+}
+
 // One tag answers for all fields: the newest that names the song.
 template <class File> TMediaTags TagsAround(const File& file, bool takesApe)
 {
@@ -37,6 +44,11 @@ template <class File> TMediaTags TagsAround(const File& file, bool takesApe)
     if (!NamesSong(file.ID3v2) && NamesSong(file.ID3v1)) {
         tags = TagsOf(file.ID3v1, -1);
         tags.Year = file.ID3v1.Year;
+        if (takesApe) {
+            Complete(tags.Title, file.APEtag.Title);
+            Complete(tags.Artist, file.APEtag.Artist);
+            Complete(tags.Album, file.APEtag.Album);
+        }
     } else if (!NamesSong(file.ID3v2) && takesApe && NamesSong(file.APEtag)) {
         tags = TagsOf(file.APEtag, 0);
         tags.Year = file.APEtag.Year;

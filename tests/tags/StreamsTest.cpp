@@ -163,3 +163,16 @@ TEST(Tags, TagThatNamesNoSongHidesNoOther)
     ASSERT_TRUE(tags);
     EXPECT_EQ(tags->Title, "Song");
 }
+
+TEST(Tags, ATitleThatTheOldTagCutsIsWhole)
+{
+    const QByteArray title = "A title that is longer than thirty letters";
+    const QByteArray item = Little(uint64_t(title.size()), 4) + Little(0, 4) + "Title" + '\0' + title;
+    const QByteArray ape =
+        item + "APETAGEX" + Little(2000, 4) + Little(uint64_t(item.size()) + 32, 4) + Little(1, 4) + Little(0, 12);
+    TFile file(MpegFrames(100) + ape + ("TAG" + title.first(30) + "Singer").leftJustified(128, '\0'));
+    const auto tags = ReadMediaTags(file);
+    ASSERT_TRUE(tags);
+    EXPECT_EQ(tags->Title, QString(title));
+    EXPECT_EQ(tags->Artist, "Singer"); // whom only the old tag names
+}
