@@ -171,7 +171,8 @@ QString TSubtitleSite::FindFirstSmiUrl(const QString& word, std::stop_token stop
 static QString FilmIn(QString name)
 {
     static const QRegularExpression brackets(R"([(\[][^)\]]*[)\]])"),
-        rest(R"(\s((19|20)\d\d|\d{3,4}p|S\d+E\d+)\b.*)", QRegularExpression::CaseInsensitiveOption);
+        rest(R"(\s((19|20)\d\d|\d{3,4}p|S\d+E\d+|BluRay|(BD|BR|DVD|HD|TV|WEB)Rip)\b.*)",
+            QRegularExpression::CaseInsensitiveOption);
     return name.remove(brackets).remove(rest).simplified();
 }
 
@@ -196,9 +197,15 @@ QString FindSearchWord(const QString& fileName)
         std::ranges::find_if(pieces, [&](const QString& piece) { return piece.size() >= shortest || isHangul(piece); });
     if (word == pieces.end())
         return name;
-    if (const QString film = FilmIn(*word); film.contains(u' '))
-        return film;
-    return isHangul(*word) ? word->trimmed() : word->toUpper().left(longest);
+    // What stands behind a film's name may be longer than its words: "The.Good.Wife.S01E01.720p".
+    if (!isHangul(*word) && FilmIn("film " + *word) == u"film") {
+        if (const QString film = FilmIn(QStringList(pieces.begin(), word).join(u' ')); !film.isEmpty())
+            return film;
+    }
+    const QString film = FilmIn(*word);
+    return film.contains(u' ') ? film
+        : isHangul(*word)      ? word->trimmed()
+                               : (film.isEmpty() ? *word : film).toUpper().left(longest);
 }
 
 QString FillSearchTemplate(QString pattern, const QString& word)

@@ -36,10 +36,16 @@ TEST_F(SubtitleSite, TakesItsWordFromTheFilm)
 {
     EXPECT_EQ(FindSearchWord("/films/The.Matrix.Reloaded.avi"), "MATRIX");
     EXPECT_EQ(FindSearchWord("The Long Walk (2019).mkv"), "The Long Walk");
+    EXPECT_EQ(FindSearchWord("The.Good.Wife.S01E01.720p.HDTV.mkv"), "The Good Wife");
+    EXPECT_EQ(FindSearchWord("Up.2009.BluRay.x264.mkv"), "Up");
+    EXPECT_EQ(FindSearchWord("Lost.City.DVDRip.avi"), "Lost City");
+    EXPECT_EQ(FindSearchWord("BBC.2006.Planet.Earth.avi"), "PLANET");
+    EXPECT_EQ(FindSearchWord("Heat (1995).mkv"), "HEAT");
     EXPECT_EQ(FindSearchWord("La_Vie.avi"), "La_Vie");
     EXPECT_EQ(FindSearchWord("movie_2003.avi"), "MOVIE");
     EXPECT_EQ(FindSearchWord("film.mkv"), "film");
     EXPECT_EQ(FindSearchWord("괴물.2006.BluRay.mkv"), "괴물");
+    EXPECT_EQ(FindSearchWord("Host.2006.괴물.mkv"), "괴물");
     EXPECT_EQ(FindSearchWord("센과 치히로의 행방불명.avi"), "센과 치히로의 행방불명");
     EXPECT_EQ(TSubtitleSite("site/", {}).BrowserPage("가&b"), "http://site/zboard/search6.php?kw=%B0%A1%26b");
     EXPECT_EQ(FillSearchTemplate("http://a/%20%d?q=%s", "가%s"), "http://a/%20%d?q=%EA%B0%80%25s");
