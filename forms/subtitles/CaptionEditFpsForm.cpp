@@ -1,6 +1,7 @@
 #include "forms/subtitles/CaptionEditFpsForm.h"
 
 #include "core/texts/SharedTexts.h"
+#include "core/texts/TextRoutines.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
@@ -81,8 +82,8 @@ void TCaptionEditFpsForm::done(int result)
     TDialog::done(result);
 }
 
-// Presets are read anywhere; many people type "23,976".
-static QString RateIn(const QComboBox& field) { return field.currentText().replace(u',', u'.'); }
+// Presets are read anywhere; many people type "23,976", and Persian keyboards have digits of their own.
+static QString RateIn(const QComboBox& field) { return WithPlainDigits(field.currentText()).replace(u',', u'.'); }
 
 static int SelectedRow(const QListWidget& list) { return list.row(list.selectedItems().value(0)); }
 

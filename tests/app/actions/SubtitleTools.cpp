@@ -254,7 +254,7 @@ static const TActions actions("SubtitleTools", [] {
     };
     const auto onlyThatClass = [](TTrial& t) { return Shows("dos")(t) && !Shows("two")(t); };
     const auto converts = [](TTrial& t) {
-        ControlOf<QComboBox>(t, "TntComboBox2").setEditText("25");
+        ControlOf<QComboBox>(t, "TntComboBox2").setEditText("۲۵"); // by a Persian keyboard
         ControlOf<QComboBox>(t, "TntComboBox3").setEditText("23.976");
         Press(t, "Button1");
     };
