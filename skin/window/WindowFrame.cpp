@@ -442,7 +442,8 @@ void TWindowFrame::AppearUnmaximised()
 
 void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)
 {
-    const QRect work = window.screen()->availableGeometry();
+    const QScreen* monitor = QGuiApplication::screenAt(window.geometry().center()); // the toolkit learns it when shown
+    const QRect work = (monitor ? monitor : window.screen())->availableGeometry();
     QRect place = CentredIn(window.size(), work);
     if (where & Qt::AlignLeft)
         place.moveLeft(work.left());

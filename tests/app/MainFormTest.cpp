@@ -26,6 +26,7 @@
 #include "skin/window/WindowOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
+#include "tests/TwoMonitors.h"
 #include "tests/app/ByHand.h"
 
 #include <QApplication>
@@ -85,6 +86,19 @@ TEST_F(MainForm, ComesBackWhereItWas)
     const auto window = Started();
     EXPECT_TRUE(window->screen()->availableGeometry().contains(window->geometry()));
     EXPECT_EQ(window->size(), place.size());
+}
+
+TEST_F(MainForm, IsCentredOnTheMonitorOnWhichItStood)
+{
+    if (!HasTwoMonitors())
+        return;
+    const QRect monitor = QGuiApplication::screens()[1]->availableGeometry();
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("StartCenterSize", true);
+    area.WriteInteger("LeftPos", monitor.left() + 50);
+    area.WriteInteger("TopPos", monitor.top() + 60);
+    const auto window = Started(); // newer toolkits know its size a moment later
+    EXPECT_TRUE(Until([&] { return window->geometry().center() == monitor.center(); })) << window->x();
 }
 
 TEST_F(MainForm, AFilmThatHidesItsControlsIsNoLargerAtTheNextStart)
