@@ -193,7 +193,7 @@ static std::optional<TIniFile> ReadLayout(const std::optional<QByteArray>& bytes
 {
     if (!bytes)
         return {};
-    TIniFile file;
+    TIniFile file({}, true); // a line may end with blanks, and with "\r\n"
     file.SetStrings(TextFromFile(*bytes).split('\n'));
     return file;
 }

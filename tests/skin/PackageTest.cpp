@@ -187,6 +187,14 @@ TEST_F(PackageTest, ButtonsChangePanelsAndLayouts)
     EXPECT_TRUE(Find(Host->Layout().Panels, "Only"));
 }
 
+TEST_F(PackageTest, AMenuHasItsRowsWhateverEndsTheLines)
+{
+    WriteSkinFile("Rows", "Skin.ini", "[Mine]\r\nType=USERMENU\r\n1 = N37 \r\n2=-\r\n");
+    Host->Start(false);
+    Host->SelectSkin("*Rows");
+    EXPECT_EQ(Host->Layout().UserMenus["Mine"], QStringList({ "N37", "-" }));
+}
+
 TEST_F(PackageTest, OnePopupIsOpenAtATime)
 {
     WriteSkinFile("Popups", "Skin.ini",
