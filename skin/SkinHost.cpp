@@ -305,7 +305,10 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     const bool wasFolded =
         std::exchange(isFolded, !choice->Explicit.isEmpty() && layout->Info.SkinHeight == 0 && !player.Now().IsFilm);
     frame->Arrange(); // the same layout may hide its panels from a film
-    if (restored && isFolded)
+    const bool hadOnlyPanels = restored && kind == TModePositions::Sound // and now they may not be seen
+        && options->ControlMenuType == TSkinOptions::OnlyInPicture
+        && restored->Place.height() == QSize(0, 0).grownBy(frame->OpenPanels()).height();
+    if (restored && (isFolded || hadOnlyPanels))
         restored->Place.setHeight(FoldedStage(restored->Place.width()).height());
     else if (restored && wasMinimum && kind == TModePositions::Sound)
         restored->Place.setHeight(0);

@@ -97,6 +97,12 @@ QMargins TPanelFrame::Margins(bool visibleOnly) const
     const bool areHidden = options.ControlMenuType == PanelsHide && player.Now().IsFilm;
     if (options.ControlMenuType == PanelsNever || (visibleOnly && areHidden))
         return margins;
+    return margins + OpenPanels();
+}
+
+QMargins TPanelFrame::OpenPanels() const
+{
+    QMargins margins;
     for (const TSkinPanel* panel : layout.Panels) {
         if (panel->parentWidget() != &window || !panel->IsOpen)
             continue;

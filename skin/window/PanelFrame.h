@@ -22,6 +22,7 @@ public:
 
     QMargins Margins(bool visibleOnly) const; // what docked panels take of the window; false: also those a film hides
     QSize Extent(bool visibleOnly) const;     // both sides together
+    QMargins OpenPanels() const;              // what they would take if they were seen, without the border
     QSize MinimumSize() const;
     int Border() const;             // around a stage without panels
     int Covered(TAlign side) const; // the height of the panels that have come out at the top, or at the bottom

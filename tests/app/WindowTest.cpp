@@ -137,6 +137,22 @@ TEST_F(Window, ASongsWindowOpensForControlsThatAreOnlyInThePicture)
     EXPECT_TRUE(player.Frame->IsMinimumSize());
 }
 
+TEST_F(Window, ASongsWindowOpensForControlsThatAFilmHasPutIntoThePicture)
+{
+    player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
+    const QString song = Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120");
+    trial.Open(song);
+    ASSERT_TRUE(Until([&] { return player.Frame->IsMinimumSize(); }));
+    trial.Enter(Film);
+    player.Skin->SetControlMenuType(TSkinOptions::OnlyInPicture);
+    trial.Open(song);
+    EXPECT_GT(form.height(), 200);
+    form.resize(640, 120);
+    trial.Enter(Film);
+    trial.Open(song);
+    EXPECT_EQ(form.height(), 120) << "what a person has made low stays so";
+}
+
 TEST_F(Window, AFoldedWindowOpensForControlsThatWereMeanwhilePutIntoThePicture)
 {
     player.Options<TSkinOptions>().RestoreAudioPos.Set(true);
