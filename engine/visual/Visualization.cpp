@@ -362,7 +362,9 @@ void TVisualization::Seeks(Time)
 
 void TVisualization::ItemCloses()
 {
-    isChosen &= !Stage().IsMinimumSize; // who folds it away has seen enough
+    const TStageFacts stage = Stage();
+    // Who shrinks the window to its panels has seen enough. A strip is unfolded again.
+    isChosen &= !stage.IsMinimumSize || stage.IsFolded;
     DropSecondGraph();
 }
 

@@ -23,6 +23,7 @@ struct TPlayer;
 struct TStageFacts {
     bool IsMinimised = false;
     bool IsMinimumSize = false; // only the panels are left
+    bool IsFolded = false;      // to a strip that is unfolded again
     bool IsLarge = false;       // full screen, maximised or on the desktop
     bool IsInFront = true;      // or on the desktop
     bool HasOnlyPictureControls = false;

@@ -37,6 +37,7 @@ TStageFacts TVisualStage::Facts() const
     return {
         .IsMinimised = player.Frame->IsOutOfSight(),
         .IsMinimumSize = player.Frame->IsMinimumSize(),
+        .IsFolded = player.Skin->IsFolded(),
         .IsLarge = !player.Frame->IsNormal() || isOnDesktop,
         .IsInFront = window.isActiveWindow() || isOnDesktop,
         .HasOnlyPictureControls = player.Skin->Options().ControlMenuType == TSkinOptions::OnlyInPicture,

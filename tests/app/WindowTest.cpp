@@ -185,6 +185,18 @@ TEST_F(Window, ASongThatIsUnfoldedInAFullScreenHasItsWindowBack)
     EXPECT_TRUE(Until([&] { return form.size() == whole; }));
 }
 
+TEST_F(Window, AVisualComesBackWhenASongsWindowIsUnfolded)
+{
+    trial.Open(Media("first.wav", "-f lavfi -i sine=r=8000:d=120"));
+    player.Visuals->StartVisualization();
+    form.resize(700, 500);
+    player.Skin->ChangeLayout("AudioShade.ini");
+    trial.Open(Media("second.wav", "-f lavfi -i sine=r=8000:d=120"));
+    player.Skin->ChangeLayout("Skin.ini");
+    EXPECT_EQ(form.height(), 500);
+    EXPECT_TRUE(player.Visuals->IsRunning());
+}
+
 TEST_F(Window, TheStageThatASongTookComesBack)
 {
     trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
