@@ -9,11 +9,11 @@ void TAutoVisualChange::Check(TVisualizerManager& effects, TSettingsStore& setti
 {
     const auto& options = settings.Options().Get<TVisualOptions>();
     const Time now = MachineTime();
-    if (options.VisUseMode == TVisualOptions::Never || (due && now < *due))
+    const int seconds = options.VisTimeMode == 0 ? randomSeconds : int(options.VisTimeVal);
+    if (options.VisUseMode == TVisualOptions::Never || (changed && now < *changed + seconds * second))
         return;
-    const int seconds =
-        options.VisTimeMode == 0 ? QRandomGenerator::global()->bounded(30, 90) : int(options.VisTimeVal);
-    if (!std::exchange(due, now + seconds * second)) // the stored choice has its turn first
+    randomSeconds = QRandomGenerator::global()->bounded(30, 90);
+    if (!std::exchange(changed, now)) // the stored choice has its turn first
         return;
     if (options.VisUseMode == TVisualOptions::AmongListed)
         ChangeAmongListed(effects, settings);

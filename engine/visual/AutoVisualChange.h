@@ -17,5 +17,6 @@ public:
 private:
     void ChangeAmongListed(TVisualizerManager& effects, TSettingsStore& settings);
 
-    std::optional<Time> due;
+    std::optional<Time> changed; // the last time
+    int randomSeconds = 0;       // until the next
 };

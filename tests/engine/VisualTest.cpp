@@ -193,6 +193,22 @@ TEST(Visual, ChangesByItselfAsTheOptionsSay)
     }
 }
 
+TEST(Visual, AnIntervalHoldsFromTheMomentItIsChosen)
+{
+    VisualBench bench;
+    bench.Options.VisSelMode.Use(TVisualOptions::Forward);
+    TAutoVisualChange change;
+    const auto presetAt = [&](int seconds) {
+        SetTestTime(seconds * second);
+        change.Check(bench.Visuals.VisualizerManager(), bench.Settings);
+        return bench.Visuals.VisualizerManager().Current().Preset;
+    };
+    const int first = presetAt(1);
+    bench.Options.VisTimeMode.Use(1);
+    EXPECT_NE(presetAt(7), first); // half a minute at least was to pass
+    EndTestTime();
+}
+
 TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
 {
     const QStringList photos { Coloured("photos/a.png", "red"), Coloured("photos/b.jpg", "lime"),
