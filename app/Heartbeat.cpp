@@ -19,6 +19,7 @@
 #include "subtitles/CaptionOptions.h"
 
 #include <QApplication>
+#include <QDateTime>
 #include <QMouseEvent>
 #include <QTime>
 
@@ -44,6 +45,7 @@ void THeartbeat::Start()
     TakeOptions();
     sinceNews.start();
     sinceMouseMoved.start();
+    lastLook = QDateTime::currentSecsSinceEpoch();
     qApp->installEventFilter(this);
     timer.start(beat);
 }
@@ -169,14 +171,18 @@ void THeartbeat::TellOfMissingSound()
     }
 }
 
+// A machine that has slept at that time stays on, also the next day.
 void THeartbeat::CheckOffTimer()
 {
-    constexpr int isMeantFor = 60; // seconds
+    constexpr int isMeantFor = 60, day = 86400; // seconds
+    const qint64 now = QDateTime::currentSecsSinceEpoch(), passed = now - std::exchange(lastLook, now);
     if (!options.UseOffTimer)
         return;
-    const int since = QTime(0, 0).secsTo(QTime::currentTime()) - options.ShutdownTimerVal;
-    if (since < 0 || since > isMeantFor)
+    const int since = (QTime(0, 0).secsTo(QTime::currentTime()) - options.ShutdownTimerVal + day) % day;
+    const bool isDue = since <= isMeantFor;
+    if (!isDue && passed <= since)
         return;
     options.UseOffTimer.Set(false);
-    SwitchesOff();
+    if (isDue)
+        SwitchesOff();
 }

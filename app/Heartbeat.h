@@ -46,6 +46,7 @@ private:
     ManagedPlace place { window };
     QTimer timer;
     int tick = 0;
+    qint64 lastLook = 0; // at the off timer, in seconds since 1970
     bool isResting = false;
     QElapsedTimer sinceNews;
 
