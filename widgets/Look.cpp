@@ -6,6 +6,7 @@
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPainter>
@@ -54,7 +55,12 @@ public:
     {
         if (event->type() == QEvent::KeyPress && qobject_cast<QAbstractSpinBox*>(control)) {
             const auto& key = *static_cast<QKeyEvent*>(event);
-            if (const QString plain = WithPlainDigits(key.text()); plain != key.text()) {
+            QString plain = WithPlainDigits(key.text());
+            // A French number pad writes a point where numbers have a comma. The field leaves it out: 2.5 was 25.
+            const auto* field = qobject_cast<QDoubleSpinBox*>(control);
+            if (field && field->decimals() > 0 && (plain == u"." || plain == u","))
+                plain = field->locale().decimalPoint();
+            if (plain != key.text()) {
                 QKeyEvent typed(key.type(), plain.front().unicode(), key.modifiers(), plain);
                 return QApplication::sendEvent(control, &typed);
             }

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QDoubleSpinBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -75,6 +76,28 @@ TEST(Dialog, ANumberCanBeCorrectedWhereDigitsAreOthers)
         EXPECT_EQ(shift.value(), -1507);
         dialog->close();
     }
+    QLocale::setDefault(QLocale::system());
+}
+
+TEST(Dialog, PointAndCommaBothBeginAFractionWhereThereIsOne)
+{
+    WearLook();
+    const auto typed = [](const char* text, int decimals) {
+        QDoubleSpinBox field;
+        field.setDecimals(decimals);
+        field.setMaximum(5000);
+        field.show();
+        field.selectAll();
+        for (const char* sign = text; *sign; sign++)
+            Press(field, Qt::Key(*sign), QChar(*sign));
+        return field.value();
+    };
+    for (const QLocale::Language language : { QLocale::English, QLocale::French, QLocale::German }) {
+        QLocale::setDefault(QLocale(language));
+        EXPECT_EQ(typed("2.5", 1), 2.5) << language;
+        EXPECT_EQ(typed("2,5", 1), 2.5) << language;
+    }
+    EXPECT_EQ(typed("1.500", 0), 1500); // by a German
     QLocale::setDefault(QLocale::system());
 }
 
