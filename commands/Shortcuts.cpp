@@ -28,10 +28,12 @@ bool TShortcuts::Press(TShortCut keys)
     const TMenuTree::TRow row = player.Menus->FindIf([&](const TMenuNode& each) {
         return WithOneSlash(ShortCutOfRow(each)) == WithOneSlash(keys) && each.IsEnabled();
     });
-    if (!row && keys == (WithShift | '0') && TypedKey() == '=') // many keyboards have "=" only there
+    const TShortCut held = keys & ~KeyBits;
+    if (!row && held == WithShift && TypedKey() == '=') // many keyboards have it above a digit
         return Press(TextToShortCut(u"="));
-    if (!row && keys == TextToShortCut(u"Shift+;") && TypedKey() == '.') // and French ones "."
-        return Press(TextToShortCut(u"."));
+    // French ones have "." above ";". Beside Ctrl or Alt, Shift is part of the shortcut.
+    if (!row && held & WithShift && keys == (held | TextToShortCut(u";")) && TypedKey() == '.')
+        return Press(TextToShortCut(u".") | (held == WithShift ? 0 : held));
     return row && ((row->IsOncePerPress && IsKeyHeld()) || player.Menus->Click(*row));
 }
 

@@ -37,7 +37,8 @@ protected:
                     row("Pause", "Space").OncePerPress(),
                     Listed(slow).OnlyShown(),
                     Menu("Inner", "Inner",
-                        { row("Save", "Ctrl+S"), row("Ratio", "Num /"), row("Faster", "="), row("Frame", ".") })
+                        { row("Save", "Ctrl+S"), row("Ratio", "Num /"), row("Faster", "="), row("Frame", "."),
+                            row("Later", "Ctrl+Shift+.") })
                         .VisibleIf([] { return false; }),
                     Listed([row] { return TMenuNode::TRows { row("_Album1", "Shift+1") }; }),
                     row("_Album10", "Shift+0").EnabledIf([this] { return IsOpen; }),
@@ -84,9 +85,11 @@ TEST_F(Commands, AKeyWithShiftIsTheSignThatItTypesUnlessARowHasIt)
     EXPECT_EQ(press(u"Shift+0", Qt::Key_Equal), "_Album10");
     IsOpen = false;
     EXPECT_EQ(press(u"Shift+0", Qt::Key_Equal), "Faster"); // German
+    EXPECT_EQ(press(u"Shift+7", Qt::Key_Equal), "Faster"); // Hungarian
     EXPECT_EQ(press(u"Shift+0", Qt::Key_ParenRight), "");  // US
     EXPECT_EQ(press(u"Shift+;", Qt::Key_Period), "Frame"); // French
     EXPECT_EQ(press(u"Shift+;", Qt::Key_Colon), "");       // US
+    EXPECT_EQ(press(u"Ctrl+Shift+;", Qt::Key_Period), "Later");
 }
 
 TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
