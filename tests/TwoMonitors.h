@@ -11,16 +11,17 @@
 
 #include <gtest/gtest.h>
 
-inline bool HasTwoMonitors()
+inline bool HasTwoMonitors(bool isRightMain = false)
 {
     const char *const platform = "QT_QPA_PLATFORM", *const withFile = "offscreen:configfile=";
     if (qgetenv(platform).startsWith(withFile))
         return true;
     QTemporaryFile monitors;
     EXPECT_TRUE(monitors.open());
-    monitors.write(R"({ "screens": [
+    QByteArray both = R"({ "screens": [
         { "name": "Left", "x": 0, "y": 0, "width": 1280, "height": 800 },
-        { "name": "Right", "x": 1280, "y": 0, "width": 1920, "height": 1080 } ] })");
+        { "name": "Right", "x": 1280, "y": 0, "width": 1920, "height": 1080 } ] })";
+    monitors.write(isRightMain ? both.replace("Right", "First") : both); // by name, the first is the main one
     monitors.close();
     QProcess again;
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();

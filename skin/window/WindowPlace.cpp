@@ -38,6 +38,10 @@ TWindowPlace::TWindowPlace(
 
 void TWindowPlace::Restore()
 {
+    // Not yet shown, it counts as standing at 0,0, and sizes are held to the monitor on which it stands.
+    const QPoint centre = QGuiApplication::primaryScreen()->availableGeometry().center();
+    window.move(options.RestorePos ? Stored().Corner(centre) : centre);
+
     const TSettingsKey area = settings.OpenArea();
     const bool isSound = skin.Mode() == TSkinMode::Sound;
     const TModePositions positions(settings.OpenIdentity());
@@ -54,7 +58,7 @@ void TWindowPlace::Restore()
         skin.ResizeForVideo(skin.FoldedStage(window.width() - skin.PanelsExtent().width()));
 
     QRect place(QPoint(), window.size());
-    place.moveCenter(window.screen()->availableGeometry().center());
+    place.moveCenter(centre);
     if (options.RestorePos && soundPlace.isValid())
         place.moveTopLeft(soundPlace.topLeft());
     else if (options.RestorePos)

@@ -88,6 +88,29 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
+TEST_F(MainForm, StandsOnTheMainMonitorAtTheFirstStart)
+{
+    if (!HasTwoMonitors(true))
+        return;
+    const QRect monitor = QGuiApplication::primaryScreen()->geometry();
+    ASSERT_GT(monitor.left(), 0);
+    EXPECT_TRUE(monitor.contains(Started()->geometry()));
+}
+
+TEST_F(MainForm, ComesBackAsWideAsItWasOnTheWiderMonitor)
+{
+    if (!HasTwoMonitors())
+        return;
+    const int width = QGuiApplication::screens()[0]->geometry().width() + 100;
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("RestoreSize", true);
+    area.WriteInteger("LeftPos", QGuiApplication::screens()[1]->geometry().left());
+    area.WriteInteger("WidthLen", width);
+    area.WriteInteger("HeightLen", 480);
+    const auto window = Started(); // newer toolkits know its size a moment later
+    EXPECT_TRUE(Until([&] { return window->width() == width; })) << window->width();
+}
+
 TEST_F(MainForm, IsCentredOnTheMonitorOnWhichItStood)
 {
     if (!HasTwoMonitors())
