@@ -197,8 +197,8 @@ Screen::Worker::Worker(QWindow* panel, QSize size)
 
 Screen::Worker::~Worker()
 {
+    Set([&] { ending = true; }); // first, or it would start OpenGL once more, without the window
     delete pictureWindow;
-    Set([&] { ending = true; });
     thread.join();
 }
 
@@ -390,14 +390,21 @@ void Screen::Worker::Run()
     }
     hold.unlock();
     canvas.reset(); // here, since its OpenGL knows no other thread
+    hold.lock();
+    windowInUse = 0;
+    answered.notify_all();
 }
 
 void Screen::Worker::ChangeCanvas(Lock& hold)
 {
-    const uint32_t wanted = window;
-    const bool needsOpenGl = NeedsOpenGl();
     hold.unlock();
     canvas.reset();
+    hold.lock();
+    // Already in use: drivers crash where a window goes while they start in it.
+    const uint32_t wanted = windowInUse = window;
+    const bool needsOpenGl = neededOpenGl = NeedsOpenGl();
+    answered.notify_all();
+    hold.unlock();
     if (needsOpenGl || (wanted && HasGraphicsCard() && !cardIsSlow)) {
         canvas = MakeGlCanvas(wanted, needsOpenGl);
         cardIsSlow = !canvas;
@@ -408,10 +415,7 @@ void Screen::Worker::ChangeCanvas(Lock& hold)
         canvas = std::make_unique<PixelCanvas>(target ? std::move(target) : MemoryTarget());
     }
     hold.lock();
-    windowInUse = wanted;
-    neededOpenGl = needsOpenGl;
     onScreen = prepared = {};
-    answered.notify_all();
 }
 
 bool Screen::Worker::MayShowNext() const { return !waiting.empty() && (!held || waiting.front().due == atOnce); }

@@ -2,6 +2,9 @@
 #include "platform/gpu/HdrChange.h"
 
 #include <QColor>
+#include <QGuiApplication>
+#include <QProcess>
+#include <QWindow>
 
 #include <gtest/gtest.h>
 
@@ -11,6 +14,7 @@ extern "C" {
 }
 
 #include <cmath>
+#include <thread>
 
 namespace {
 
@@ -512,4 +516,35 @@ TEST_P(ScreenTest, ColorControlsChangeThePictureAlone)
         EXPECT_EQ(seen.pixel(10, 60), black);
         EXPECT_EQ(seen.pixel(32, 2), green);
     }
+}
+
+// Drivers crash where the window goes meanwhile.
+TEST(Screen, IsClosedWhileOpenGlStarts)
+{
+    if (QGuiApplication::platformName() == "xcb") {
+        for (int wait = 0; wait < 30; ++wait) {
+            QWindow panel;
+            Screen screen(&panel);
+            screen.SetOpenGl(true);
+            screen.Grab(); // when it has answered, OpenGL draws into memory
+            panel.show();
+            std::this_thread::sleep_for(std::chrono::milliseconds(wait));
+        }
+        return;
+    }
+    // Once more, in a process that has windows.
+    QProcess server, again;
+    server.start("Xvfb", { "-displayfd", "1", "-nolisten", "tcp" });
+    while (!server.canReadLine() && server.waitForReadyRead()) { }
+    if (!server.canReadLine())
+        GTEST_SKIP() << "Xvfb doesn't start";
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("DISPLAY", ':' + server.readLine().trimmed());
+    environment.insert("QT_QPA_PLATFORM", "xcb");
+    again.setProcessEnvironment(environment);
+    again.start(QCoreApplication::applicationFilePath(), { "--gtest_filter=Screen.IsClosedWhileOpenGlStarts" });
+    EXPECT_TRUE(again.waitForFinished(120000));
+    EXPECT_EQ(again.exitStatus(), QProcess::NormalExit);
+    server.terminate();
+    server.waitForFinished();
 }
