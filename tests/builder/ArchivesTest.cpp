@@ -46,8 +46,8 @@ TEST(Archives, TheirFilmsPlayAndSeek)
               .arg(Folder(), stored, packed));
     const QString rar =
         Written("films.rar", TRarFile().Add("film.avi", BytesOf(avi)).Add("film.mkv", BytesOf(mkv)).Ended());
-    const auto volumes = RarVolumes("film.avi", BytesOf(avi), 60'000);
-    ASSERT_GT(volumes.size(), 2u);
+    const QByteArray bytes = BytesOf(avi);
+    const auto volumes = RarVolumes("film.avi", bytes, bytes.size() / 3 + 1); // the second has one on either side
     for (size_t i = 0; i < volumes.size(); i++)
         Written(QString("film.part%1.rar").arg(i + 1, 2, 10, QChar('0')), volumes[i]);
     Shell(QString("cd %1 && unar -q -o unar films.rar && cmp unar/films/film.mkv film.mkv"
