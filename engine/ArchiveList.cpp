@@ -18,10 +18,10 @@
 namespace {
 
 // Pictures and notes lie beside the films of most archives. A person's mask may name them. It has lists and archives,
-// too, which can't be read there: "00-album.m3u" would be the first to play.
+// too, which can't be read there: "00-album.m3u" would be the first to play. macOS adds notes of its own to each file.
 bool IsPassedOver(const QString& name)
 {
-    return MatchesMask(name, u"*.JPG;*.BMP;*.TXT;*.DB")
+    return name.startsWith(u"._") || MatchesMask(name, u"*.JPG;*.BMP;*.TXT;*.DB")
         || IsOfTypes(name, "ASX;CUE;LNK;M3U;M3U8;PLS;RAR;VPL;WAX;WMX;WVX;ZIP");
 }
 

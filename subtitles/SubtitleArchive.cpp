@@ -3,6 +3,7 @@
 #include "core/archives/RARReader.h"
 #include "core/streams/ZipArchive.h"
 #include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
 #include "subtitles/SubtitleEncoding.h"
 #include "subtitles/SubtitleTrack.h"
 
@@ -72,7 +73,10 @@ TSubtitleArchive::TSubtitleArchive(QByteArray downloaded)
     : bytes(std::move(downloaded))
     , names(TReader(bytes).Names().mid(0, mostEntries))
 {
-    names.removeIf([](const QString& name) { return name.isEmpty() || name.endsWith(u'/') || name.endsWith(u'\\'); });
+    names.removeIf([](QString name) {
+        const QString file = NameInFolder(name.replace(u'\\', u'/'));
+        return file.isEmpty() || file.startsWith(u"._"); // a folder, or a note that macOS adds to each file
+    });
 }
 
 std::optional<QByteArray> TSubtitleArchive::Extract(const QString& name) const

@@ -8,9 +8,10 @@
 TEST(ArchiveList, HoldsTheMediaOfAnArchiveSortedByName)
 {
     const QString folder = Folder(), zip = folder + "/a,1.zip", rar = folder + "/b.RAR";
-    Shell(QString("cd %1 && mkdir -p in && touch b.avi a.mp3 c.txt in/d.MKV in/no 0.m3u && zip -q '%2' b.avi a.mp3 "
-                  "c.txt in/d.MKV in/no 0.m3u")
-              .arg(folder, zip));
+    Shell(
+        QString("cd %1 && mkdir -p in && touch b.avi a.mp3 c.txt in/d.MKV in/no 0.m3u in/._d.MKV && zip -q '%2' b.avi "
+                "a.mp3 c.txt in/d.MKV in/no 0.m3u in/._d.MKV")
+            .arg(folder, zip));
     TRarFile file;
     for (const char* name : { "x.txt", "songs\\y.mp3", "z.mkv" })
         file.Add(name, "words");

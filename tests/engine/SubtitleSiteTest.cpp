@@ -99,6 +99,7 @@ import io, sys, zipfile
 b = io.BytesIO()
 with zipfile.ZipFile(b, 'w') as z:
     z.writestr('folder/', '')
+    z.writestr('__MACOSX/folder/._words.srt', 'notes')
     z.writestr('../../../..' + sys.argv[1], '1\n00:00:01,000 --> 00:00:02,000\nwords\n')
 sys.stdout.buffer.write(b.getvalue())
 )");
