@@ -6,11 +6,13 @@
 #include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/UrlHistory.h"
 #include "engine/discs/DvdOpening.h"
 #include "platform/disc/DvdNavigator.h"
 #include "platform/text/Files.h"
+#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
 #include <QRegularExpression>
@@ -221,8 +223,12 @@ void TBookmarks::GoToBookmark(const TBookmark& mark)
 {
     if (mark.File != CurrentFile() || player.Now.IsOpening) {
         wanted = mark;
-        player.Queue->Open(
-            { .Names = { mark.File }, .Start = std::max<Time>(mark.Position, 1) }); // 0: where it was left
+        const Time start = std::max<Time>(mark.Position, 1); // 0: where it was left
+        const bool isPart = FileThatHolds(FileOfEntry(mark.File)) != mark.File;
+        if (isPart && player.PlayList->IndexOfFile(mark.File) >= 0) // the rest of its album stays there, too
+            player.Opening->PlayEntry(mark.File, start);
+        else
+            player.Queue->Open({ .Names = { mark.File }, .Start = start });
     } else if (const auto disc = FindDvd(player); disc && mark.Title > 0 && mark.Title != PlayingTitle(player)) {
         disc->PlayTitleFrom(mark.Title, mark.Position);
     } else {

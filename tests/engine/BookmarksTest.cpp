@@ -57,6 +57,22 @@ TEST_F(Bookmarks, AreOnTheDiskAtOnceBesideThoseOfAnotherWindow)
     EXPECT_EQ(later.Files(), QStringList("/other.avi"));
 }
 
+TEST_F(Bookmarks, LeadToAnotherSongOfTheAlbumThatIsListed)
+{
+    const QString file = Song("album.wav", 20), first = "<0,10>" + file, second = "<10,0>" + file;
+    bench.List.AddFiles({ first, second }, true);
+    TBookmarks marks(bench.Player);
+    bench.Opening->PlayEntry(first);
+    ASSERT_TRUE(bench.Plays(file));
+    marks.AddBookmark();
+    bench.Opening->PlayEntry(second);
+    ASSERT_TRUE(bench.Until([&] { return marks.CurrentFile() == second; }));
+
+    marks.GoToBookmark(marks.MarksOf(first).at(0));
+    EXPECT_TRUE(bench.Until([&] { return marks.CurrentFile() == first; }));
+    EXPECT_EQ(bench.Player.PlayList->Count(), 2);
+}
+
 TEST_F(Bookmarks, OfADvdLeadIntoTheTitleInWhichTheyWereMade)
 {
     const QString disc = SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO";
