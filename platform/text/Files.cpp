@@ -177,7 +177,7 @@ static bool HasFiles(const QString& folder)
 
 // Desktops mount disks below these folders, and remove a disk's own folder with it. Other mount points stay, but empty:
 // where the file's neighbours are, its disk is there.
-bool IsOfAbsentDisk(const QString& name)
+static bool IsUnmounted(const QString& name)
 {
     for (const QString shares : { "/gvfs/", "/kio-fuse-" }) { // each of them is a folder in there, or all are in one
         if (const qsizetype share = name.indexOf(shares); share >= 0)
@@ -195,6 +195,18 @@ bool IsOfAbsentDisk(const QString& name)
         return mayBeAway && !HasFiles(FolderOfFile(name));
     }
     return false;
+}
+
+bool IsOfAbsentDisk(const QString& name)
+{
+    if (IsUnmounted(name))
+        return true;
+    // Where realpath gives up, behind all links: at the file itself, or at a folder on the way to it.
+    char missing[PATH_MAX] = "";
+    if (realpath(SystemName(name).constData(), missing))
+        return false;
+    const QString place = NameFromNative(missing), file = NameInFolder(name);
+    return IsUnmounted(NameInFolder(place) == file ? place : place + u'/' + file);
 }
 
 bool FolderName::IsFolder() const

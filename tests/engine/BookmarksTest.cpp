@@ -194,9 +194,11 @@ TEST_F(Bookmarks, ThatCouldNotBeSavedAreSavedWhenTheItemCloses)
 TEST_F(Bookmarks, OnlyLocalFilesCanBeMissing)
 {
     const QString song = Song("song.wav", 60);
+    const QString music = FolderOfFile(song) + "linked";
+    ASSERT_TRUE(QFile::link("/media/none/Music", music)); // of a disk that is away
     const QStringList there { "http://host/a.avi", song, "<1,2>" + song, "/dev/none/Track02.cda",
-        "zip://" + FolderOfFile(song) + "SONG.WAV,1", FolderOfFile(song).toUpper() + "song.wav",
-        FolderOfFile(song) + "Track02.cda" };
+        "<1,2>" + music + "/a.flac", "zip://" + music + "/a.zip,1", "zip://" + FolderOfFile(song) + "SONG.WAV,1",
+        FolderOfFile(song).toUpper() + "song.wav", FolderOfFile(song) + "Track02.cda" };
     const QStringList gone { "/gone.avi", "<1,2>/gone.flac", "zip:///gone.zip,1", "/gone.cue/Track02.cda" };
     const QString text = "[" + (gone + there).join("]\na=1\n[") + "]\na=1\n";
     ASSERT_TRUE(WriteFile(Path(), text.toUtf8()));
