@@ -177,7 +177,10 @@ void TSubpictureInput::SetHighlight(const DvdHighlight& highlight)
         std::lock_guard hold(lock);
         while (!highlights.empty() && highlights.back().Start >= highlight.Start)
             highlights.pop_back();
-        highlights.push_back(highlight);
+        // Many discs name the same buttons anew each half second, and a menu may be read minutes ahead.
+        const DvdHighlight before = highlights.empty() ? DvdHighlight() : highlights.back();
+        if (before.Area != highlight.Area || before.Colours != highlight.Colours)
+            highlights.push_back(highlight);
         if (highlights.size() > mostKept)
             highlights.pop_front();
         if (!lastAsked || *lastAsked < highlight.Start)

@@ -315,30 +315,39 @@ void DvdNavigator::Press(std::function<void(dvdnav_t&, pci_t&)> press)
         int button = 0;
         if (!IsDone(dvdnav_get_current_highlight(&disc, &button)) || button == shown.Place.Button)
             return true;
-        Highlight(*shown.Buttons, button, shown.Start);
-        std::lock_guard hold(placeLock);
-        for (Mark& mark : marks) {
-            if (mark.Buttons == shown.Buttons)
-                mark.Place.Button = button;
-        }
+        // What was read ahead follows: in a moving menu many discs name the buttons anew each half second.
+        const auto followers = [&] {
+            std::lock_guard hold(placeLock);
+            for (Mark& mark : marks) {
+                if (mark.Buttons && button <= CountOf(*mark.Buttons))
+                    mark.Place.Button = button;
+            }
+            return marks;
+        }();
+        for (const Mark& mark : followers)
+            Highlight(mark);
         return true;
     });
 }
 
-void DvdNavigator::Highlight(const pci_t& of, int button, Time start)
+void DvdNavigator::Highlight(const Mark& mark)
 {
     enum { Chosen, Pressed };
     constexpr Time early = 20 * millisecond; // the picture's own time is rounded
     const auto input = Subpictures();
-    dvdnav_highlight_area_t area {};
-    pci_t copy = of;
-    if (!input || button < 1 || button > CountOf(of)
-        || !IsDone(dvdnav_get_highlight_area(&copy, button, Chosen, &area)))
+    if (!input)
         return;
     double rate = 1;
     (void)GetRate(rate);
-    input->SetHighlight({ Time(double(start - segmentStart - early) / rate),
-        QRect(QPoint(area.sx, area.sy), QPoint(area.ex, area.ey)), area.palette });
+    DvdHighlight highlight { .Start = Time(double(mark.Start - segmentStart - early) / rate) };
+    dvdnav_highlight_area_t area {};
+    const int button = mark.Place.Button, count = mark.Buttons ? CountOf(*mark.Buttons) : 0;
+    if (button >= 1 && button <= count
+        && IsDone(dvdnav_get_highlight_area(mark.Buttons.get(), button, Chosen, &area))) {
+        highlight.Area = QRect(QPoint(area.sx, area.sy), QPoint(area.ex, area.ey));
+        highlight.Colours = area.palette;
+    }
+    input->SetHighlight(highlight);
 }
 
 void DvdNavigator::MoveButton(Direction direction)

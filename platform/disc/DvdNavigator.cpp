@@ -337,13 +337,12 @@ void DvdNavigator::TakeUnit()
         (void)dvdnav_get_current_highlight(disc.get(), &place.Button);
         if (place.Button < 1 || place.Button > (buttons->hli.hl_gi.btn_ns & 0x3F))
             (void)dvdnav_button_select(disc.get(), buttons.get(), place.Button = 1);
-        if (status == NewButtons || !hadButtons)
-            Highlight(*buttons, place.Button, start);
-    } else if (const auto input = hadButtons ? Subpictures() : nullptr) {
-        input->SetHighlight({ .Start = start - segmentStart });
     }
+    const Mark mark { start, place, buttons };
+    if (buttons ? status == NewButtons || !hadButtons : hadButtons)
+        Highlight(mark);
     std::lock_guard hold(placeLock);
-    marks.push_back({ start, place, buttons });
+    marks.push_back(mark);
     shownSound = soundNumber;
     shownSubpicture = subpictureOfDisc;
 }

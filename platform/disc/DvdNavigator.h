@@ -146,7 +146,7 @@ private:
     void TryCommand(const Command& command, FilterGraph& graph);
     bool HasLeapt();
     void Press(std::function<void(dvdnav_t& disc, pci_t& buttons)> press);
-    void Highlight(const pci_t& buttons, int button, Time start);
+    void Highlight(const Mark& mark);
     std::shared_ptr<ISubpictureInput> Subpictures();
 
     const DvdTitle* TitleOf(const DvdPlace& place) const;

@@ -6,10 +6,10 @@
 // A still menu with two buttons, one above the other, the same for the titles, and two titles with two sounds. Pictures
 // are plain: the menu's has the brightness 30, those of title 1 have 50 and 4 more each second, and those of title 2
 // 150 and 4 more. The end of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds
-// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere.
-inline QString SmallDvd()
+// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere. A moving menu rests after 4 seconds.
+inline QString SmallDvd(bool isMenuMoving = false)
 {
-    const QString made = Folder() + "/dvd";
+    const QString name = isMenuMoving ? "moving" : "dvd", made = Folder() + "/" + name;
     if (QFile::exists(made + "/VIDEO_TS/VIDEO_TS.IFO"))
         return made;
     const QString target = " -aspect 4:3 -c:v mpeg2video -qscale:v 2 -g 12 -c:a ac3 -b:a 192k -f dvd ";
@@ -23,9 +23,10 @@ inline QString SmallDvd()
                 + target);
     };
     const QString one = film("one.mpg", 12, 50), two = film("two.mpg", 8, 150);
-    const QString menu = Media("menu.mpg",
-        "-f lavfi -i color=black:s=720x576:r=25:d=0.04,geq=lum=30:cb=128:cr=128 -f lavfi -i anullsrc=r=48000 -t 0.2 "
-        "-ac 2"
+    const QString menu = Media(name + "-menu.mpg",
+        QStringLiteral("-f lavfi -i color=black:s=720x576:r=25:d=%1,geq=lum=30:cb=128:cr=128 "
+                       "-f lavfi -i anullsrc=r=48000 -t %2 -ac 2")
+                .arg(isMenuMoving ? "4" : "0.04", isMenuMoving ? "4" : "0.2")
             + target);
     const auto boxes = [](const QString& name, const QString& places) {
         const QString file = Folder() + "/" + name;
@@ -59,8 +60,8 @@ inline QString SmallDvd()
     const QString setUp = "export VIDEO_FORMAT=PAL; cd '" + Folder() + "'; cat >disc.xml; ";
     Shell(setUp + "spumux -m dvd disc.xml <'" + menu + "' >buttons.mpg", subpictures.toUtf8());
     Shell(setUp + "spumux -m dvd disc.xml <'" + one + "' >lines.mpg", lines.toUtf8());
-    Shell(setUp
-            + "dvdauthor -o dvd -x disc.xml; for table in dvd/VIDEO_TS/VIDEO_TS.*; do "
+    Shell(setUp + "dvdauthor -o " + name + " -x disc.xml; for table in " + name
+            + "/VIDEO_TS/VIDEO_TS.*; do "
               "printf '\\375' | dd of=$table bs=1 seek=35 conv=notrunc status=none; done",
         disc.toUtf8());
     return made;

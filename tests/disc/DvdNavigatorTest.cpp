@@ -76,6 +76,20 @@ TEST(DvdNavigator, MenusLeadToTitlesAndTitlesBackToMenus)
     ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
 }
 
+// Else the next key would begin at another button than the one that is seen.
+TEST(DvdNavigator, AButtonStaysChosenWhileItsMenuMoves)
+{
+    DvdRecording dvd(SmallDvd(true));
+    const auto shows = [&](size_t pictures) {
+        return [&dvd, pictures] { return dvd.pictures->Notes().size() > pictures; };
+    };
+    ASSERT_TRUE(dvd.Until(shows(15))); // the disc is read ahead by then
+    dvd.disc->MoveButton(IDvdControl::Down);
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 2; }));
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button != 2 || shows(60)(); }));
+    EXPECT_EQ(dvd.disc->Place().Button, 2);
+}
+
 // Else the keys would wait for its menu.
 TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
 {
