@@ -311,6 +311,15 @@ bool TSoundRecorder::Start(const QString& fileName)
     return true;
 }
 
+void TSoundRecorder::ItemEnded()
+{
+    const TPlayback& playback = *player.Playback;
+    const Time end = playback.RangeStart() + playback.GetMediaDuration();
+    if (IsRecording() && playback.HasRange() && end != playback.Graph()->Duration())
+        Current()->TakeBackSound(end); // the next song of the file is on its way to the ear
+    StopCapture(true);
+}
+
 QString TSoundRecorder::EndText(const TRecordingProgress&) const { return audioCaptureStopMsg; }
 
 // ---- clips ----------------------------------------------------------------------------------------

@@ -66,7 +66,7 @@ public:
     bool Start(const QString& fileName) override;
 
 private:
-    void ItemEnded() override { StopCapture(true); }
+    void ItemEnded() override;
     QString EndText(const TRecordingProgress& result) const override;
 };
 

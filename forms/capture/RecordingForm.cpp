@@ -7,6 +7,8 @@
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "engine/Player.h"
 #include "forms/capture/EncoderSettingsForm.h"
 #include "forms/capture/TargetField.h"
@@ -45,9 +47,15 @@ constexpr TMessage leftOutCount { "CaptureLeftOutMsg", "건너뛴 화면 %d장" 
 constexpr int bitRates[] = { 32, 48, 64, 96, 128, 160, 192, 224, 256, 320 };
 QStringList SoundCodecNames() { return { "WAV", "MP3", "Ogg Vorbis", "AAC", "AC-3" }; }
 
+// A channel, or an entry of the list, which may be one of several songs in a file.
+QString NameOfPart(const TPlayer& player)
+{
+    return player.Now.IsTelevision ? NameOfItem(player) : player.Opening->EntryName();
+}
+
 QString ProposedName(const TPlayer& player)
 {
-    const QString& name = player.Now.FileName;
+    const QString& name = player.Playback->HasRange() ? player.Opening->EntryName() : player.Now.FileName;
     const QString title = player.PlayList->GetTitleOfFile(name);
     const bool isJoined = !player.Now.Parts.empty(); // its title counts them
     const bool hasTitle = !title.isEmpty() && title != name && title != NameInFolder(name) && !isJoined;
@@ -87,6 +95,7 @@ TRecordingForm::TRecordingForm(
     , player(player)
     , options(player.Options<TCaptureOptions>())
     , recorder(std::move(ownRecorder))
+    , lastPart(NameOfPart(player))
 {
     setAttribute(Qt::WA_DeleteOnClose, false);
     (new TStickyWindow(*this))->SetSlack(10);
@@ -177,16 +186,21 @@ void TRecordingForm::ProposeTarget()
 {
     if (IsRecording())
         return;
-    proposedFor = NameOfItem(player);
+    proposedFor = NameOfPart(player);
     const QString stored = *folder;
     const QString place = stored.isEmpty() ? CaptureFolderOf(player) : StoredFolder(stored);
     target->setText(Extension().isEmpty() ? place : place + ProposedName(player) + Extension());
 }
 
-// Another channel has another name. One that was typed stays.
+// Another channel has another name, and so has the next song of a CUE sheet.
 void TRecordingForm::StatesChanged()
 {
-    if (player.Now.IsTelevision && proposedFor != NameOfItem(player))
+    const QString part = NameOfPart(player);
+    const bool isOther = std::exchange(lastPart, part) != part;
+    const bool isSong = player.Playback->HasRange() && !player.Now.IsOpening;
+    if (isSong && isOther)
+        SongBegins();
+    if (proposedFor != part && (player.Now.IsTelevision || (isSong && !target->isModified()))) // what was typed stays
         ProposeTarget();
 }
 
@@ -212,14 +226,17 @@ void TRecordingForm::Browse()
         Extension().isEmpty() ? QString() : '*' + Extension() + "|*" + Extension(), Target(), false };
     AskForFiles(this, question, [this](const QStringList& names) {
         target->setText(names.front());
+        target->setModified(WithExtension(NameInFolder(names.front()), u"") != ProposedName(player)); // as if typed
         KeepFolder();
     }); // a name that is taken gets a number
 }
 
 void TRecordingForm::ChoiceChanged()
 {
+    const bool isOwnName = target->isModified();
     if (!Extension().isEmpty())
         target->setText(WithExtension(target->text(), Extension()));
+    target->setModified(isOwnName);
     EnableChoices();
 }
 
@@ -358,6 +375,14 @@ void TAudioCodecForm::ItemOpened()
     ProposeTarget();
     if (options.SoundStartsWithItem && !IsRecording() && player.Now.Sound.Channels > 0)
         StartOrStop();
+}
+
+void TAudioCodecForm::SongBegins()
+{
+    if (!options.SoundStartsWithItem)
+        return;
+    StopCapture(); // of the song before, if a person has left it
+    ItemOpened();
 }
 
 // ---- clips ----------------------------------------------------------------------------------------

@@ -39,6 +39,7 @@ protected:
     void ProposeTarget();                            // after the item's title
 
     void ItemOpened() override { ProposeTarget(); }
+    virtual void SongBegins() { } // another one of the same file
 
     TPlayer& player;
     TCaptureOptions& options;
@@ -56,7 +57,7 @@ private:
     void Refresh();
 
     QLineEdit* target = nullptr;
-    QString proposedFor; // NameOfItem
+    QString proposedFor, lastPart; // NameOfPart: for which the target was proposed, and as it was last heard
     TOption<QString>* folder = nullptr;
     QLabel* status = nullptr;
     QPushButton* startButton = nullptr;
@@ -73,6 +74,7 @@ private:
     QString Extension() const override;
     void EnableChoices() override;
     void ItemOpened() override;
+    void SongBegins() override;
     const TEncoderData* Encoder() const; // somebody else's; null: one of the player's own
     void AddCodecs();
 

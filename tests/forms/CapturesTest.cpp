@@ -4,6 +4,7 @@
 #include "forms/capture/RecordingForm.h"
 #include "tests/engine/Bench.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -16,14 +17,49 @@ TEST(Captures, SoundIsRecordedWithEveryItemThoughNobodyHasOpenedTheWindow)
     TCaptureOptions& options = bench.Player.Options<TCaptureOptions>();
     options.CaptureFolder.Set(Folder() + "/recorded/");
     options.SoundStartsWithItem.Set(true);
+    const QString album = Song("album.wav", 4), songs[] = { "<0,2>" + album, "<2,0>" + album };
+    bench.List.AddEntry({ songs[0], "One" });
+    bench.List.AddEntry({ songs[1], "Two" });
     {
         TCaptures captures(bench.Player);
         TOpenRequest request;
         request.FileName = Song("song.mp3", 2);
         bench.Opening->Open(request);
         ASSERT_TRUE(bench.IsAtLeast(second));
+        bench.Opening->PlayEntry(songs[0]);
+        ASSERT_TRUE(bench.Until([&] { return bench.Opening->EntryName() == songs[1]; }));
+        ASSERT_TRUE(bench.IsAtLeast(second));
     }
-    EXPECT_GT(QFileInfo(Folder() + "/recorded/song.wav").size(), 48'000);
+    for (const char* name : { "song", "One", "Two" })
+        EXPECT_GT(QFileInfo(Folder() + "/recorded/" + name + ".wav").size(), 48'000) << name;
+    EXPECT_EQ(QDir(Folder() + "/recorded").entryList(QDir::Files).size(), 3);
+}
+
+TEST(Captures, ATypedNameStaysForTheNextSongOfTheFile)
+{
+    Bench bench;
+    QWidget window;
+    bench.Player.Window = &window;
+    const QString album = Song("album.wav", 20), songs[] = { "<0,10>" + album, "<10,0>" + album };
+    for (const QString& song : songs)
+        bench.List.AddEntry({ song, "A song" });
+    TCaptures captures(bench.Player);
+    TRecordingForm& form = captures.AudioCodecForm();
+    auto* const target = form.findChild<QLineEdit*>("Target");
+    const auto plays = [&](const QString& song) {
+        bench.Opening->PlayEntry(song);
+        return bench.Until([&] { return bench.Opening->EntryName() == song && !bench.Player.Now.IsOpening; });
+    };
+    ASSERT_TRUE(plays(songs[0]));
+    target->selectAll();
+    target->insert("mine");
+    form.findChild<QComboBox*>("Codec")->setCurrentIndex(Mp3Sound);
+    ASSERT_TRUE(plays(songs[1]));
+    EXPECT_EQ(target->text(), "mine.mp3");
+
+    bench.Player.Options<TCaptureOptions>().SoundStartsWithItem.Set(true); // for what begins from now on
+    bench.Player.Listeners.Tell(&TPlayerListener::StatesChanged);
+    EXPECT_EQ(target->text(), "mine.mp3"); // else this song would be recorded from its middle on
 }
 
 TEST(Captures, EnterStartsARecordingAlsoInAWindowThatWasClosed)
