@@ -46,6 +46,33 @@ void TakeOutChapters(const AVFormatContext& film, IAsyncReader& reader, int64_t 
     }
 }
 
+// An AVI film may carry whole files of subtitles. One behind another is only recognised when it is read again.
+void FindMissedSubtitles(AVFormatContext& film)
+{
+    constexpr int mostPackets = 100; // they stand at the beginning
+    const std::span streams(film.streams, film.nb_streams);
+    const auto find = [streams](bool known) {
+        return std::ranges::find_if(streams, [known](const AVStream* stream) {
+            const AVCodecParameters& track = *stream->codecpar;
+            return track.codec_type == AVMEDIA_TYPE_SUBTITLE && (track.codec_id != AV_CODEC_ID_NONE) == known
+                && avformat_index_get_entries_count(stream) > 0;
+        });
+    };
+    const auto missed = find(false);
+    if (missed == streams.end() || find(true) == streams.end())
+        return;
+    // By its own index: a film may begin without a key frame, or its sound later than its pictures.
+    const auto goToStart = [&] { av_seek_frame(&film, (*missed)->index, 0, AVSEEK_FLAG_ANY); };
+    goToStart();
+    const PacketPtr packet(av_packet_alloc());
+    for (int i = 0; i < mostPackets && find(false) != streams.end(); i++) {
+        if (av_read_frame(&film, packet.get()) < 0)
+            break;
+        av_packet_unref(packet.get());
+    }
+    goToStart();
+}
+
 } // namespace
 
 OpenedFilm::OpenedFilm(std::shared_ptr<IAsyncReader> reader)
@@ -106,6 +133,8 @@ int OpenedFilm::OpenBytes(const QString& name)
     error = avformat_find_stream_info(Context, nullptr);
     if (error >= 0 && ComeInOrder && Is("mov"))
         TakeOutChapters(*Context, *Reader, headerEnd);
+    if (error >= 0 && bytes->seekable && Is("avi"))
+        FindMissedSubtitles(*Context);
     return error;
 }
 

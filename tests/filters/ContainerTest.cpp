@@ -3,6 +3,7 @@
 #include "platform/filters/FileReader.h"
 #include "platform/filters/SplitterEvents.h"
 #include "tests/Media.h"
+#include "tests/demux/WrittenBytes.h"
 #include "tests/filters/CountingReader.h"
 
 #include <QtEndian>
@@ -301,4 +302,41 @@ TEST(Container, LeadsToEachPlaceOfAnFlvRecordingThatBrokeOff)
         ASSERT_TRUE(packet);
         EXPECT_NEAR(double(film->TimeOf(*packet)) / second, place - 1, 0.2);
     }
+}
+
+// To know them all, its start is read twice. That of a cut film has no key frame.
+TEST(Container, KnowsEachSubtitleFileOfAnAviFilm)
+{
+    const auto chunk = [](const char* name, const QByteArray& data) { return name + Little(data.size(), 4) + data; };
+    const auto track = [&](const char* kind, int rate, const QByteArray& format) {
+        const QByteArray header = kind + Zeros(16) + Little(1, 4) + Little(rate, 4) + Zeros(28);
+        return chunk("LIST", "strl" + chunk("strh", header) + chunk("strf", format));
+    };
+    const QByteArray plainPictures =
+        Little(40, 4) + Little(4, 4) + Little(1, 4) + Little(1, 2) + Little(24, 2) + Zeros(24);
+    const QByteArray header = "hdrl" + chunk("avih", Zeros(24) + Little(3, 4) + Zeros(28))
+        + track("vids", 25, plainPictures) + track("txts", 1000, {}) + track("txts", 1000, {});
+    const QByteArray text = "1\n00:00:00,000 --> 00:00:01,000\none\n\n2\n00:00:01,000 --> 00:00:02,000\ntwo\n\n";
+    const QByteArray file = "GAB2" + Zeros(1) + Little(2, 2) + Little(2, 4) + Zeros(2) + Little(4, 2)
+        + Little(text.size(), 4) + text + '\n';
+    QByteArray content = "movi", index;
+    const auto add = [&](const char* name, int isKey, const QByteArray& data) {
+        index += name + Little(isKey << 4, 4) + Little(content.size(), 4) + Little(data.size(), 4);
+        content += chunk(name, data);
+    };
+    add("01tx", true, file);
+    add("02tx", true, file);
+    add("00db", false, Zeros(12));
+    add("00db", true, Zeros(12));
+    const QByteArray film = "AVI " + chunk("LIST", header) + chunk("LIST", content) + chunk("idx1", index);
+    Result result = S_OK;
+    const auto container = Container::Open(std::make_shared<CountingReader>(chunk("RIFF", film)), "two.avi", result);
+    ASSERT_TRUE(container);
+    ASSERT_EQ(container->Streams().size(), 3u);
+    for (const AVStream* stream : container->Streams().subspan(1))
+        EXPECT_EQ(stream->codecpar->codec_id, AV_CODEC_ID_SUBRIP);
+    container->Select({ 0 });
+    const PacketPtr first = container->Read();
+    ASSERT_TRUE(first);
+    EXPECT_EQ(container->TimeOf(*first), 0);
 }
