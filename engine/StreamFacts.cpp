@@ -68,8 +68,20 @@ QString FourCCText(const MediaType& type)
     const BitmapInfoHeader* header = BitmapOf(type);
     if (!header)
         return {};
-    if (header->biCompression == BI_RGB || header->biCompression == BI_BITFIELDS)
-        return QStringLiteral("RGB%1").arg(header->biBitCount);
+    if (header->biCompression == BI_RGB || header->biCompression == BI_BITFIELDS) {
+        const auto track = ParametersOf(type); // some codecs are told by the type alone
+        switch (const AVCodecID codec = track ? track->codec_id : AV_CODEC_ID_NONE) {
+        case AV_CODEC_ID_NONE:
+        case AV_CODEC_ID_RAWVIDEO:
+            return QStringLiteral("RGB%1").arg(header->biBitCount);
+        case AV_CODEC_ID_MPEG1VIDEO:
+            return QStringLiteral("MPG1");
+        case AV_CODEC_ID_MPEG2VIDEO:
+            return QStringLiteral("MPG2");
+        default:
+            return QString::fromLatin1(avcodec_get_name(codec)).toUpper();
+        }
+    }
     QString text;
     for (int i = 0; i < 4; i++) {
         const char one = char(header->biCompression >> (8 * i));

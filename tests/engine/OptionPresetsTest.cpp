@@ -38,3 +38,15 @@ TEST(OptionPresets, ATemplateReplacesTheCurrentSetOnlyIfItIsThere)
     EXPECT_EQ(bench.Playback->Options.Play1stSec, 9);
     EXPECT_EQ(bench.Playback->Options.VolumeLevel, 100);
 }
+
+TEST(OptionPresets, ARecordingChoosesOneByItsCodec)
+{
+    const QString film = Media("recording.ts", "-f lavfi -i testsrc=s=160x120:r=25:d=2 -c:v mpeg2video");
+    Bench bench;
+    const TSettingsKey preset = bench.Settings.OpenIdentity().Open("OptionList").Open("Television");
+    preset.WriteBool("__AfterOptionUseFCC", true);
+    preset.WriteString("__AfterOptionFCCStr", "MPG2");
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(CurrentOptionPreset(bench.Settings), "Television");
+}
