@@ -3,6 +3,7 @@
 #include "demux/matroska/MkvBlocks.h"
 #include "demux/matroska/MkvCodecs.h"
 #include "filterbase/streams/ASyncReaderStream.h"
+#include "platform/filters/MatroskaLength.h"
 #include "platform/filters/Splitter.h"
 
 namespace {
@@ -88,7 +89,7 @@ bool TMkvParser::Open()
     SetUpTracks();
     if (!segment.Tracks.empty()) // the stated length includes it
         context.Duration -= std::ranges::max(segment.Tracks, {}, &TMkvTrack::CodecDelay).CodecDelay / 100;
-    if (context.Duration <= 0)
+    if (context.Duration <= 0 || context.Duration >= unendedSubtitle)
         throw EHandOver("no length is stated");
 
     zero = FindBeginning();

@@ -118,6 +118,8 @@ Container::Container(std::unique_ptr<OpenedFilm> film)
         if (source->Is("wav"))
             MendRate(*stream->codecpar);
     }
+    if (context->duration >= av_rescale_q(unendedSubtitle, graphTime, microseconds) && source->Is("matroska"))
+        context->duration = AV_NOPTS_VALUE;
     const bool hasEnd = source->Reader->CanSeek(); // on the disk, or a server that gives any part
     if (context->duration == AV_NOPTS_VALUE && hasEnd && source->Is("matroska") && context->nb_streams > 0) {
         const int64_t most = source->AreAtHand ? 64 << 20 : 1 << 20; // bytes, which a film on a server waits for

@@ -193,6 +193,14 @@ TEST(OwnSplitting, PicturesOfAnUnknownCodeAreReportedWhileTheSoundPlays)
     ASSERT_EQ(played.built.Unrendered.size(), 1u);
 }
 
+TEST(OwnSplitting, ASubtitleWithoutAnEndMakesNoFilmLonger)
+{
+    const QString subtitles = "-i " + PictureSubtitles("unended.sup", { { 500, 1500 } }) + " -map 0 -map 1 -map 2 ";
+    Choices choices;
+    const Played played(choices, { Media("unended.mkv", film + subtitles + h264 + "-c:a aac -c:s dvdsub") });
+    EXPECT_NEAR(double(played.graph.Duration()), 2.0 * second, 0.1 * second);
+}
+
 TEST(OwnSplitting, AnMp4BehindAnotherHeaderPlays)
 {
     const QString name = Folder() + "/shifted.mp4";
