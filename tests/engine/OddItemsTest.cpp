@@ -7,6 +7,7 @@
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
 #include "platform/graph/TransformFilter.h"
+#include "platform/text/Files.h"
 
 #include <QDir>
 #include <QProcess>
@@ -121,6 +122,20 @@ TEST(OddItems, AFlashMovieHasItsLengthAndCanBeSought)
         bench.Playback->SeekTo(to * second);
         EXPECT_TRUE(bench.Until(
             [&] { return (bench.Renderers->PictureScreen->Grab().pixelColor(320, 180).blue() > 200) == isBlue; }));
+    }
+}
+
+TEST(OddItems, AFlashMovieKeepsTheLengthThatItStates)
+{
+    const QuickClock clock(4);
+    const QString plain = Media("plain.swf", "-f lavfi -i testsrc=r=10:d=30 -c:v flv");
+    const QByteArray bytes = ReadFile(plain).value_or("");
+    const QString deflated = Text("deflated.swf", "CWS" + bytes.mid(3, 5) + qCompress(bytes.mid(8)).mid(4));
+    for (const QString& movie : { plain, deflated }) {
+        Bench bench;
+        bench.Opening->PlayEntry(movie);
+        ASSERT_TRUE(bench.Plays(movie) && bench.IsAtLeast(4 * second));
+        EXPECT_EQ(bench.Playback->GetMediaDuration(), 30 * second) << movie.toStdString();
     }
 }
 
