@@ -477,7 +477,7 @@ void TCurrentSubtitles::LoadFromServer()
     const QString& film = player.Now.FileName;
     const auto& types = settings.Options().Get<TFileTypeOptions>();
     const bool isOnServer = film.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(film)
-        && player.Playback->GetMediaDuration() > 0 // a channel has no files beside it
+        && !player.Playback->IsStation() // a channel has no files beside it
         && IsOfTypes(film, types.Video.Extensions + u';' + types.Other.Extensions);
     QStringList names(LastSubtitleOf(settings, film));
     if (!IsWebAddress(names[0])) {

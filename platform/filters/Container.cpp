@@ -21,6 +21,7 @@ namespace {
 
 constexpr Time nearItsEnd = 5 * second; // of a file that isn't whole yet
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
+constexpr int64_t varyingRate = 0x3FFFF * 400; // bits a second: how MPEG-1 says that it has no fixed one
 
 // Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
 bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
@@ -117,6 +118,8 @@ Container::Container(std::unique_ptr<OpenedFilm> film)
             stream->avg_frame_rate = av_guess_frame_rate(context, stream, nullptr);
         if (source->Is("wav"))
             MendRate(*stream->codecpar);
+        if (source->Is("mpegvideo") && stream->codecpar->bit_rate == varyingRate)
+            context->duration = AV_NOPTS_VALUE;
     }
     if (context->duration >= av_rescale_q(unendedSubtitle, graphTime, microseconds) && source->Is("matroska"))
         context->duration = AV_NOPTS_VALUE;

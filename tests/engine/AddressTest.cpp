@@ -513,6 +513,9 @@ TEST_F(Address, HasItsSubtitlesBesideIt)
     Film("other.mkv", 9);
     Text("other.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
     EXPECT_TRUE(shows(host + "/film/other.mkv", host + "/film/other.srt"));
+    Media("unmeasured.m1v", "-f lavfi -i testsrc=s=160x120:d=9"); // it doesn't say how long it is
+    Text("unmeasured.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
+    EXPECT_TRUE(shows(host + "/film/unmeasured.m1v", host + "/film/unmeasured.srt"));
 
     // What a person has chosen once.
     Shell("cd '" + Folder() + "' && zip -q films.zip bare.mkv");

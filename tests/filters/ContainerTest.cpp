@@ -281,6 +281,20 @@ TEST(Container, FindsEachPlaceAmongRawPictures)
         EXPECT_EQ(sizes[size_t(picture)], size);
 }
 
+TEST(Container, TellsHowLongBareMpegIs)
+{
+    const QString pictures = "-f lavfi -i testsrc=s=160x120:r=25:d=20 ";
+    const auto constant =
+        OpenOnDisk(Media("constant.m1v", pictures + "-b:v 800k -minrate 800k -maxrate 800k -bufsize 400k"));
+    const auto varying = OpenOnDisk(Media("varying.m1v", pictures));
+    ASSERT_TRUE(constant && varying);
+    EXPECT_NEAR(double(constant->Duration()) / second, 20, 1) << "at once";
+    varying->Select({ 0 });
+    for (int i = 0; i < 100; i++)
+        varying->Read();
+    EXPECT_NEAR(double(varying->Duration()) / second, 20, 6);
+}
+
 TEST(Container, LeadsToEachPlaceOfAnFlvRecordingThatBrokeOff)
 {
     QFile file(Media("killed.flv",
