@@ -101,13 +101,20 @@ std::optional<int64_t> LastFlvTime(IAsyncReader& reader)
 FlvFilm::FlvFilm(std::unique_ptr<OpenedFilm> film)
     : Container(std::move(film))
 {
-    if (context->duration != AV_NOPTS_VALUE && context->duration > 0)
+    const int64_t start = std::max<int64_t>(context->start_time, 0);
+    const bool isStated = context->duration != AV_NOPTS_VALUE && context->duration > 0;
+    if (isStated && start < AV_TIME_BASE)
         return;
     const auto last = LastFlvTime(*source->Reader);
+    const int64_t end = av_rescale_q(last.value_or(0), { 1, 1000 }, { 1, AV_TIME_BASE });
+    if (isStated) { // who tunes in to a broadcast gets its clock, and libavformat takes the last time for the length
+        if (std::abs(context->duration - end) < AV_TIME_BASE)
+            context->duration = end - start;
+        return;
+    }
     breaksOff = last && *last > 0; // else nobody can go further than it was read, and that much is listed
     if (breaksOff)
-        context->duration =
-            av_rescale_q(*last, { 1, 1000 }, { 1, AV_TIME_BASE }) - std::max<int64_t>(context->start_time, 0);
+        context->duration = end - start;
 }
 
 bool FlvFilm::Jump(Time position, KeyFrame which)

@@ -354,3 +354,15 @@ TEST(Container, KnowsEachSubtitleFileOfAnAviFilm)
     ASSERT_TRUE(first);
     EXPECT_EQ(container->TimeOf(*first), 0);
 }
+
+TEST(Container, MeasuresAnFlvFromWhereItTunedInToABroadcast)
+{
+    QFile file(Media("tuned in.flv",
+        "-f lavfi -i testsrc2=s=160x120:r=25:d=6 -c:v libx264 -preset ultrafast -output_ts_offset 3600 "
+        "-flvflags no_duration_filesize"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    Result result = S_OK;
+    const auto film = Container::Open(std::make_shared<CountingReader>(file.readAll()), "tuned in.flv", result);
+    ASSERT_TRUE(film);
+    EXPECT_NEAR(double(film->Duration()) / second, 6, 0.1);
+}
