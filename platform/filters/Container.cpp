@@ -538,8 +538,11 @@ std::optional<Time> Container::LookBack(Time latest, Time position)
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= latest;
         const Time from = std::max<Time>(latest - back, 0);
-        if (!GoTo(from, KeyFrame::Before))
-            return {};
+        if (!GoTo(from, KeyFrame::Before)) {
+            if (isStart || source->Address || source->IsLost)
+                return {};
+            continue; // libavformat finds some places of RealMedia without an index, and only the start of bare MJPEG
+        }
         auto found = ReadToKeyFrame();
         if (isStart && found > position && GoToFirstByte())
             return ReadToKeyFrame().value_or(position);

@@ -366,3 +366,22 @@ TEST(Container, MeasuresAnFlvFromWhereItTunedInToABroadcast)
     ASSERT_TRUE(film);
     EXPECT_NEAR(double(film->Duration()) / second, 6, 0.1);
 }
+
+// At some of them, libavformat's search finds nothing.
+TEST(Container, LeadsToEachPlaceWithoutAnIndex)
+{
+    const QString films[] = { Media("sound.rm", "-f lavfi -i sine=d=24 -c:a ac3"),
+        Media("pictures.mjpeg", "-f lavfi -i testsrc=s=64x48:d=24 -c:v mjpeg") };
+    for (const QString& name : films) {
+        SCOPED_TRACE(name.toStdString());
+        const auto film = OpenOnDisk(name);
+        ASSERT_TRUE(film);
+        film->Select({ 0 });
+        for (int place = 1; place < 23; place++) {
+            const auto reached = film->Seek(place * second);
+            ASSERT_TRUE(reached) << place;
+            EXPECT_LE(*reached, place * second);
+            EXPECT_TRUE(film->Read());
+        }
+    }
+}
