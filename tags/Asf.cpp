@@ -41,6 +41,14 @@ void AddLyrics(QString text, QStringList& lines)
         AddLine(start++, line, lines);
 }
 
+// Whatever their type, since some writers call text bytes. Only those of timed lyrics really are.
+bool HoldsLyrics(const Asf::TDescriptor& descriptor)
+{
+    constexpr int bytes = 1;
+    const bool isTimed = descriptor.Name == u"WM/Lyrics_Synchronised" && descriptor.Type == bytes;
+    return descriptor.Name.contains(u"WM/Lyrics") && !isTimed;
+}
+
 // Here an attribute's value follows its name.
 void ReadExtensionLyrics(TByteReader& data, QStringList& lines)
 {
@@ -139,7 +147,7 @@ void ReadAsfLyrics(QIODevice& file, QStringList& lines)
         if (object->Id == Asf::ExtendedContentDescription) {
             object->Data.Skip(2);
             while (const auto descriptor = Asf::NextDescriptor(object->Data)) {
-                if (descriptor->Name.contains(u"WM/Lyrics"))
+                if (HoldsLyrics(*descriptor))
                     AddLyrics(TagTextUtf16(descriptor->Value), lines);
             }
         } else if (object->Id == Asf::HeaderExtension) {

@@ -91,8 +91,9 @@ TEST(Asf, CompleteFilesCanBeSoughtIn)
 TEST(Asf, LyricsAndCommandsBecomeLines)
 {
     const QByteArray name = Utf16("WM/Lyrics"), value = Utf16("100%\r\n둘");
-    const QByteArray described = Little(1, 2) + Little(uint64_t(name.size()), 2) + name + Little(0, 2)
-        + Little(uint64_t(value.size()), 2) + value;
+    const QByteArray timed = Utf16("WM/Lyrics_Synchronised");
+    const QByteArray described = Little(2, 2) + Little(uint64_t(timed.size()), 2) + timed + Little(1, 2) + Little(4, 2)
+        + "\2\1ab" + Little(uint64_t(name.size()), 2) + name + Little(1, 2) + Little(uint64_t(value.size()), 2) + value;
     const QByteArray commands = QByteArray(16, '\0') + Little(1, 2) + Little(1, 2) + Little(4, 2)
         + Utf16("TEXT").first(8) + Little(10'000, 4) + Little(0, 2) + Little(2, 2) + Utf16("자막").first(4);
     const QByteArray extension =
