@@ -77,11 +77,14 @@ void TDolbyDecoder2::Measure(float left, float right)
     level.Difference += std::abs(double(left) - right) - std::abs(oldLeft - oldRight);
 }
 
-// Each pair of gains moves to where both of its signals are equally loud.
+// Each pair of gains moves to where both of its signals are equally loud. A side that is silent gets no more than
+// `most`: its next sound would begin with a burst.
 void TDolbyDecoder2::Steer()
 {
+    constexpr double most = 4;
     const double sides = level.Left + level.Right;
-    const double left = sides / (2 * level.Left + 1), right = sides / (2 * level.Right + 1);
+    const double left = std::min(sides / (2 * level.Left + 1), most);
+    const double right = std::min(sides / (2 * level.Right + 1), most);
     const double sideways = Haste((std::abs(left - gain.Left) + std::abs(right - gain.Right)) / 2);
     gain.Left = std::lerp(gain.Left, left, sideways);
     gain.Right = std::lerp(gain.Right, right, sideways);
@@ -112,7 +115,9 @@ void TDolbyDecoder2::Process(int rate, int delayMs, std::span<const float> in, s
         Measure(left, right);
         Steer();
 
-        const double evenLeft = Shape(gain.Left) * left, evenRight = Shape(gain.Right) * right;
+        // Louder than any sound can be, a burst would have the limiter keep all low for seconds.
+        const double evenLeft = std::clamp(Shape(gain.Left) * left, -1.0, 1.0);
+        const double evenRight = std::clamp(Shape(gain.Right) * right, -1.0, 1.0);
         const double back = (evenLeft - evenRight) * halfPower * 2 / (level.Left + level.Right + 1);
         backLeft.Push(float(back * level.Left));
         backRight.Push(float(back * level.Right));

@@ -90,6 +90,17 @@ TEST(SurroundDecoders, AVoiceIsSteeredToTheCentre)
     EXPECT_EQ(Peak(out, 6, 4), 0);
 }
 
+TEST(SurroundDecoders, ASoundDoesNotBeginWithABurstOnTheOtherSide)
+{
+    for (const auto& [loudness, most] : { std::pair(1.0, 1.5), std::pair(0.1, 0.6) }) { // else it is tenfold
+        TFloats in = Tone(1000, { loudness, 0 }), out;
+        const TFloats other = Tone(1000, { 0, loudness });
+        in.insert(in.end(), other.begin(), other.end());
+        TDolbyDecoder2().Process(rate, 20, in, out);
+        EXPECT_LT(Peak(out, 6, 4), most);
+    }
+}
+
 TEST(Headphones, ASideSpeakerIsLouderInItsOwnEar)
 {
     const TFloats in = Tone(2000, { 0, 0, 0, 0, 0.25, 0 });
