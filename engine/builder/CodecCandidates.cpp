@@ -147,6 +147,8 @@ constexpr uint32_t ac3InAvi = 0x2000, dtsInAvi = 0x2001;
 
 TRank AviSoundTransform(const TSetUp& setUp)
 {
+    if (setUp.Item.IsTelevision) // it keeps to one codec, and the next channel may have another
+        return {};
     return setUp.Options.UseAVI2DTSAC3 && PrefersOwn(setUp) ? TRank { MeritToInt64(0x680000) + 1 } : reserve;
 }
 TRank SpareMP3(const TSetUp& setUp) { return setUp.Options.ExtMP3Splitter > 0 ? reserve : TRank(); }

@@ -84,6 +84,18 @@ TEST(Broadcast, EachProgrammeIsSeenAndHeard)
     EXPECT_TRUE(watching.Problems.isEmpty()) << watching.Problems.join(' ').toStdString();
 }
 
+TEST(Broadcast, TheFirstChannelsCodecDoesNotBindTheNext)
+{
+    Broadcast watching(QLatin1StringView {});
+    watching.Player.Options<TDeviceChoice>().DigitalChannel.Set(3);
+    watching.Opening->PlayEntry(Devices::Digital);
+    EXPECT_TRUE(watching.Sounds(1250)) << watching.HeardTone();
+    watching.Television.TuneChannel(1); // a tone that breaks off is counted as a lower one
+    EXPECT_TRUE(watching.Until([&] { return watching.HeardTone() == 0; }));
+    watching.Television.TuneChannel(2);
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+}
+
 TEST(Broadcast, TheClosedCaptionsOfACardAreSubtitles)
 {
     Broadcast watching(Devices::Analog);
