@@ -72,8 +72,7 @@ void TTelevision::Heartbeat(bool isSlow)
     if (!tuner || !tuner->Signal().IsMeasured || tuner->Channel() != shownChannel) // a scan is at another
         return;
     awaitsSignal = false;
-    if (IsDigital() && !tuner->Signal().IsPresent && player.Renderers->PictureScreen)
-        player.Renderers->PictureScreen->Clear(); // its last picture is another channel's
+    ClearWithoutSignal(*tuner);
     const QString shown = player.Messages ? player.Messages->Text() : QString();
     if (shown.isEmpty() || shown == channelText) // nothing else was said meanwhile
         SayChannel();
@@ -210,7 +209,16 @@ void TTelevision::ShowTunedChannel()
     if (PutStandard(channel.Standard))
         channelText += " [" + AnalogStandardNames()[size_t(channel.Standard) - 1] + ']';
     awaitsSignal = !tuner->Signal().IsMeasured;
+    ClearWithoutSignal(*tuner);
     SayChannel();
+}
+
+// The picture that stands there is another channel's, or that of the film before.
+void TTelevision::ClearWithoutSignal(const IAMTuner& tuner)
+{
+    const IAMTuner::TSignal signal = tuner.Signal();
+    if (IsDigital() && signal.IsMeasured && !signal.IsPresent && player.Renderers->PictureScreen)
+        player.Renderers->PictureScreen->Clear();
 }
 
 // That of one channel doesn't stay for the next. False: it has none, or the device doesn't know it.

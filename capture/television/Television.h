@@ -67,6 +67,7 @@ private:
     void NoteTuned(const IAMTuner& tuner);
     void ShowTunedChannel();
     bool PutStandard(int standard);
+    void ClearWithoutSignal(const IAMTuner& tuner);
     void SayChannel();
 
     TPlayer& player;

@@ -147,10 +147,14 @@ TEST(Television, TheSignalIsSaidOnceItIsKnown)
 TEST(Television, ATunerThatBeginsWithoutASignalStaysOpen)
 {
     TelevisionBench bench;
+    const auto shown = [&] { return bench.Renderers->PictureScreen->Shown().size; };
+    bench.Opening->PlayEntry(Film("before.mkv", 60));
+    ASSERT_TRUE(bench.Until([&] { return !shown().isEmpty(); }));
     ChooseTuner(bench);
     bench.Choice.DigitalChannel.Set(1);
     ASSERT_TRUE(bench.Watches(Devices::Digital));
-    EXPECT_FALSE(bench.Until([&] { return !bench.Player.Now.IsRunning; }, 4000));
+    EXPECT_FALSE(bench.Until([&] { return bench.Beats(), !bench.Player.Now.IsRunning; }, 4000));
+    EXPECT_TRUE(shown().isEmpty()); // the film before is gone
     bench.Television.TuneChannel(2);
     EXPECT_TRUE(
         bench.Until([&] { return bench.Player.Now.IsFilm && bench.Player.Now.PictureSize == QSize(352, 288); }));
