@@ -1,6 +1,7 @@
 #include "codecs/filters/FFAudioCodec.h"
 
 #include "audio/AudioOptions.h"
+#include "audio/switchers/SoundSwitcher.h"
 #include "audio/transform/AudioTransform.h"
 #include "codecs/audio/LibAVCodecAudio.h"
 #include "filterbase/formats/AudioFrameHeader.h"
@@ -155,7 +156,10 @@ TAudioOutputWishes TFFAudioCodec::Wishes() const
     wishes.SurroundDelay = soundOptions.AudioDolbyDecVal;
     if (soundOptions.AudioLFEUse)
         wishes.Bass = { soundOptions.AudioLFEfreq, soundOptions.AudioLFEgain, soundOptions.AudioLFEcutLR };
-    wishes.IsDiscPcm = options.AudioOutputMode == TAudioCodecOptions::DiscPcm;
+    wishes.IsDiscPcm = options.AudioOutputMode == TAudioCodecOptions::DiscPcm
+        && !(wishes.Mode == TAudioFamilyOptions::PassThrough && MayPass());
+    if (Output().IsConnected()) // chosen since then, it waits for the next opening: a device would make noise of it
+        wishes.IsDiscPcm = Output().Type().subtype == MEDIASUBTYPE_DVD_LPCM_AUDIO;
     if (options.AudioOutputMode == TAudioCodecOptions::Ac3ForReceiver)
         wishes.EncodedBitRateIndex = options.AudioAC3Encodebps;
     return wishes;
@@ -217,7 +221,10 @@ Result TFFAudioCodec::CheckConnect(Pin& pin, Pin& other)
                 return E_FAIL;
         }
         wasCompressed = ComesOfReceiversKind(other.filter);
-        return other.filter.ClassId() == CLSID_FFAudioCodec ? VFW_E_CANNOT_CONNECT : S_OK;
+        Filter* decoder = &other.filter;
+        while (decoder && Query<TSoundSwitcher>(decoder)) // which goes where there is only one track
+            decoder = GetUpstreamFilter(*decoder);
+        return decoder && decoder->ClassId() == CLSID_FFAudioCodec ? VFW_E_CANNOT_CONNECT : S_OK;
     }
     // Only an encoder knows what to do with a disc's samples; a device would make noise of them.
     const bool isHeard = Query<IBasicAudio>(&other.filter) || other.filter.ClassId() == CLSID_AudioTransform;

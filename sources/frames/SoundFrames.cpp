@@ -48,14 +48,26 @@ QByteArray Packed(QByteArrayView words, int bitsOfWord)
     return packed;
 }
 
+const auto* DtsFormOf(QByteArrayView bytes)
+{
+    const auto* const form = std::ranges::find(dtsForms, PeekBE32(bytes), [](const auto& one) { return one.SyncWord; });
+    return form == std::end(dtsForms) ? nullptr : form;
+}
+
+// In the first of the forms, the only one that receivers are sent.
+QByteArray PlainDts(QByteArrayView bytes)
+{
+    const auto* const form = DtsFormOf(bytes);
+    const QByteArray words = form && form->IsSwapped ? WithBytesSwapped(bytes) : bytes.toByteArray();
+    return form && form->BitsOfWord < 16 ? Packed(words, form->BitsOfWord) : words;
+}
+
 std::optional<TSoundFrame> ParseDts(QByteArrayView bytes)
 {
-    const uint32_t syncWord = PeekBE32(bytes);
-    const auto form = std::ranges::find(dtsForms, syncWord, [](const auto& one) { return one.SyncWord; });
-    if (form == std::end(dtsForms))
+    const auto* const form = DtsFormOf(bytes);
+    if (!form)
         return {};
-    const QByteArray words = form->IsSwapped ? WithBytesSwapped(bytes) : bytes.toByteArray();
-    const QByteArray plain = form->BitsOfWord == 16 ? words : Packed(words, form->BitsOfWord);
+    const QByteArray plain = PlainDts(bytes);
     const auto header = ParseDTSHeader(plain);
     TBitStream bits(plain);
     bits.Skip(32 + 7); // the sync word; the frame's type, samples missing at the end, checksum
@@ -224,5 +236,7 @@ QByteArray TSoundFrameFile::ReadFrame(int64_t& number)
     QByteArray bytes = file.ReadBlock(std::min(frame ? frame->Length : 0, largest));
     nextNumber = number + 1;
     nextPlace = *found + bytes.size();
-    return first.Kind == TSoundFrame::Ac3 && !first.IsPlain ? WithBytesSwapped(bytes) : bytes;
+    if (first.IsPlain)
+        return bytes;
+    return first.Kind == TSoundFrame::Ac3 ? WithBytesSwapped(bytes) : PlainDts(bytes);
 }

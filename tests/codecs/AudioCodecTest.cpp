@@ -1,4 +1,5 @@
 // What leaves the decoder filter, against ffmpeg's own decoding of the same file.
+#include "audio/switchers/StreamSwitcherFilter.h"
 #include "codecs/filters/ReceiverSoundFilter.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/FileReader.h"
@@ -347,6 +348,45 @@ TEST(AudioCodec, SamplesAsOnDiscsAreUnderstoodByTheNextDecoder)
     ASSERT_EQ(played.graph.ConnectDirect(played.decoder->Output(), next->Input()), S_OK);
     ASSERT_EQ(played.graph.ConnectDirect(next->Output(), played.ear->Input()), S_OK);
     EXPECT_GT(Likeness(played.ToEnd().Samples, DecodedByFfmpeg("-i '" + file + "'")), 90);
+}
+
+// It would make noise of them.
+TEST(AudioCodec, ADeviceHearsNoSamplesAsOnDiscs)
+{
+    struct TDevice : TEar, IBasicAudio {
+        Result SetVolume(int) override { return S_OK; }
+        int Volume() const override { return 0; }
+        Result SetBalance(int) override { return S_OK; }
+        int Balance() const override { return 0; }
+    };
+    const QString file = Media("48.ac3", Tones(6, 48000) + "-c:a ac3 -b:a 448k");
+    for (const bool passes : { false, true }) {
+        TPlayed played(file, { { "CodecAC3OutMode", passes ? int(TFamily::PassThrough) : 0 } });
+        auto& output = played.settings.Options().Get<TAudioCodecOptions>().AudioOutputMode;
+        (void)played.graph.Remove(played.ear);
+        (void)played.graph.Add(played.ear = std::make_shared<TDevice>(), "Device");
+        if (passes)
+            output.Set(TAudioCodecOptions::DiscPcm);
+        ASSERT_EQ(played.graph.ConnectDirect(played.decoder->Output(), played.ear->Input()), S_OK) << passes;
+        output.Set(TAudioCodecOptions::DiscPcm); // while it is open
+        const TEar& ear = played.ToEnd();
+        EXPECT_EQ(ear.Samples.empty(), passes);
+        EXPECT_EQ(ear.Bursts.isEmpty(), !passes);
+        EXPECT_TRUE(passes || Likeness(ear.Samples, DecodedByFfmpeg("-i '" + file + "'")) > 40);
+    }
+}
+
+TEST(AudioCodec, WhatTheDecoderSendsIsEncodedByNoOther)
+{
+    TPlayed played(Media("48.ac3", Tones(6, 48000) + "-c:a ac3 -b:a 448k"));
+    const auto switcher = std::make_shared<TStreamSwitcherFilter>(); // goes where there is only one track
+    const auto encoder =
+        std::make_shared<TReceiverSoundFilter>(TBuiltInRequest { CLSID_AC3Compressor, { &played.settings }, true });
+    (void)played.graph.Remove(played.ear);
+    (void)played.graph.Add(switcher, "Switcher");
+    (void)played.graph.Add(encoder, "Encoder");
+    ASSERT_EQ(played.graph.ConnectDirect(played.decoder->Output(), *InputsOf(*switcher).front()), S_OK);
+    EXPECT_EQ(played.graph.ConnectDirect(switcher->Output(), encoder->Input()), VFW_E_CANNOT_CONNECT);
 }
 
 TEST(AudioCodec, ADiscsPacksAreUnwrapped)

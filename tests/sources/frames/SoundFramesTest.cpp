@@ -33,10 +33,12 @@ QByteArrayList HashesOf(TSoundFrameFile& file, int64_t from = 0)
     }
 }
 
-// As compact discs have it: the frames lie where samples would.
+// As compact discs have it: the frames lie where samples would, with the low byte first.
 QString InWave(const QString& raw)
 {
-    const QByteArray sound = ReadFile(raw).value();
+    QByteArray sound = ReadFile(raw).value();
+    for (qsizetype i = 0; i + 1 < sound.size(); i += 2)
+        std::swap(sound[i], sound[i + 1]);
     const QByteArray format =
         Little(1, 2) + Little(2, 2) + Little(44100, 4) + Little(176400, 4) + Little(4, 2) + Little(16, 2);
     const QByteArray wave = "RIFF" + Little(uint64_t(sound.size()) + 56, 4) + "WAVEfmt " + Little(16, 4) + format
@@ -63,7 +65,7 @@ TEST(SoundFrames, AreThoseOfFfprobe)
         TMemorySource source(bytes);
         TSoundFrameFile file(source);
         ASSERT_TRUE(one.IsWave ? file.OpenWave() : file.OpenRaw()) << one.File.toStdString();
-        const QByteArrayList theirs = HashesOfFfprobe(one.File);
+        const QByteArrayList theirs = HashesOfFfprobe(one.IsWave ? dts : one.File); // no receiver knows other forms
         EXPECT_EQ(HashesOf(file), theirs) << one.File.toStdString();
         EXPECT_NEAR(double(file.Duration()) / second, 4, 0.06) << one.File.toStdString();
         const int64_t middle = file.FrameAt(2 * second);
