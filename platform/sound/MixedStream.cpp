@@ -12,7 +12,8 @@ extern "C" {
 
 namespace {
 
-constexpr int storeSeconds = 2; // what is heard now, the longest fade after it, and a second to come
+constexpr int storeSeconds = 2;             // what is heard now, the longest fade after it, and a second to come
+constexpr Time reserve = 120 * millisecond; // beyond what the device has taken, however much that is
 
 int SampleBytes(SoundFormat::Sample sample)
 {
@@ -150,13 +151,13 @@ void MixedStream::SetLead(Time ahead)
     store.resize(size_t(capacity) * size_t(storedBytes));
 }
 
+int64_t MixedStream::FramesIn(Time time) const { return int64_t(double(time) / second * format.rate * speed); }
+
 int64_t MixedStream::RoomInFrames() const
 {
-    constexpr Time reserve = 120 * millisecond; // beyond what the device has taken, however much that is
     if (silentFrom || finishing)
         return 0;
-    const auto frames = [&](Time time) { return int64_t(double(time) / second * format.rate * speed); };
-    const int64_t wanted = lead ? std::max(kept + frames(*lead), read + frames(reserve)) : INT64_MAX;
+    const int64_t wanted = lead ? std::max(kept + FramesIn(*lead), read + FramesIn(reserve)) : INT64_MAX;
     return std::max<int64_t>(std::min(kept + capacity, wanted) - written, 0);
 }
 
@@ -455,7 +456,7 @@ void MixedStream::Synchronise(Time heardAt)
     constexpr double atMost = 0.04, unheard = 0.0005, stretch = 0.005; // seconds, seconds, part of the speed
     const double behind = (FrameAt(heardAt) - Position()) / (format.rate * speed);
     late = Time(behind * second);
-    if (!adrift && std::abs(behind) > atMost && IsFresh() && MayBegin(late)) {
+    if (!adrift && std::abs(behind) > atMost && IsFresh() && MayBegin(late, heardAt)) {
         startAt += late;
         return;
     }
@@ -471,10 +472,13 @@ void MixedStream::Synchronise(Time heardAt)
 bool MixedStream::IsFresh() const { return next.expired() && Position() < startFrame + format.rate * speed; }
 
 // A device that slept for longer, or was out of order, has missed its part: the picture didn't wait for it either.
-bool MixedStream::MayBegin(Time late) const
+// Only the first sound waits for all that loudspeakers over the network have in hand: after a pause they play on
+// anyway.
+bool MixedStream::MayBegin(Time late, Time heardAt) const
 {
     constexpr Time longest = 3 * second / 2; // less than the mixer waits for a device
-    return beginsWhole && std::abs(late) <= longest;
+    const Time inHand = startFrame > 0 ? 0 : heardAt - MachineTime();
+    return beginsWhole && late >= -longest && late <= longest + inHand;
 }
 
 int MixedStream::Resample(float* to, int frames)
@@ -536,7 +540,7 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
         adrift = true;
     }
     if (phase == Begins && heardAt > startAt) { // stretched away, the delay would be heard for seconds
-        if (!MayBegin(heardAt - startAt))
+        if (!MayBegin(heardAt - startAt, heardAt))
             startFrame = FrameAt(heardAt);
         startAt = heardAt;
         adrift = true;
@@ -558,8 +562,15 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
     const bool allHeard = finishing && frames < wanted;
     if (allHeard || (finishing && until >= TimeOf(*finishing->from) + finishing->fade))
         silentFrom = until;
-    kept = std::clamp(int64_t(FrameAt(MachineTime())), kept, phase == Fades ? std::min(read, holding.returnTo) : read);
+    KeepWhatIsHeard();
     moved.notify_all();
+}
+
+// Loudspeakers over the network may have more in hand than the store holds. Then there is still room for what comes.
+void MixedStream::KeepWhatIsHeard()
+{
+    const int64_t heard = int64_t(FrameAt(MachineTime())), oldest = read + FramesIn(reserve) - capacity;
+    kept = std::clamp(std::max(heard, oldest), kept, phase == Fades ? std::min(read, holding.returnTo) : read);
 }
 
 float MixedStream::Loudness::Of(uint32_t speaker) const
@@ -595,7 +606,7 @@ void MixedStream::Pause()
     startFrame = double(kept);
     JumpTo(startFrame);
     moved.notify_all(); // what was left out while it faded makes room
-    if (finishing) // while it faded
+    if (finishing)      // while it faded
         silentFrom = MachineTime();
     if (holding.starts)
         Begin(*std::exchange(holding.starts, {}));

@@ -83,6 +83,7 @@ private:
     };
 
     bool OpenResampler(const OutputFormat& to);
+    int64_t FramesIn(Time time) const;
     int64_t RoomInFrames() const;
     void Store(const std::byte* samples, int64_t frames);
     void StoreRearranged(const std::byte* samples, int64_t frames);
@@ -94,12 +95,13 @@ private:
     void Begin(Entry entry);
     void Synchronise(Time heardAt);
     bool IsFresh() const;
-    bool MayBegin(Time late) const; // with its first sample
+    bool MayBegin(Time late, Time heardAt) const; // with its first sample
     void JumpTo(double frame);
     int Resample(float* to, int frames);
     double SecondsTillMuted(Time from) const;
     double FadeAt(Time time) const;
     void AddFaded(std::span<float> into, int frames, Time from, Time until);
+    void KeepWhatIsHeard();
     void Pause();
     void SetLoudness();
 

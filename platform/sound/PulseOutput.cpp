@@ -122,7 +122,8 @@ public:
 
     bool TakesMore() const override
     {
-        return CanGoBack() && size_t(format.rate) * FrameBytes() * 2 <= pa_stream_get_buffer_attr(stream)->maxlength;
+        return CanGoBack() && !IsFarAway()
+            && size_t(format.rate) * FrameBytes() * 2 <= pa_stream_get_buffer_attr(stream)->maxlength;
     }
 
     bool IsSuspended() const override { return pa_stream_is_suspended(stream) > 0; }
@@ -138,8 +139,7 @@ public:
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already
         if (!CanGoBack())
             return 0;
-        const pa_timing_info* const report = pa_stream_get_timing_info(stream);
-        const Time lost = worksInTurns && report ? Time(report->sink_usec) * 10 : 0; // passed on for good
+        const Time lost = worksInTurns || IsFarAway() ? InHand() : 0; // passed on for good
         const Time ahead = HeardAt() - MachineTime() - lost - leave;
         const int frames = int(std::clamp<Time>(ahead * format.rate / second, 0, clock->Frames()));
         takenBack += frames * int64_t(FrameBytes());
@@ -165,12 +165,24 @@ private:
         return report.read_index / int64_t(FrameBytes()) * second / format.rate;
     }
 
+    // What the sink has taken and not played. More than that isn't believed: film and sound would wait for it.
+    Time InHand() const
+    {
+        constexpr Time most = 4 * second;
+        const pa_timing_info* const report = pa_stream_get_timing_info(stream);
+        return report ? std::min(Time(report->sink_usec) * 10, most) : 0;
+    }
+
+    // As loudspeakers over the network, which have two or three seconds in hand and give nothing back. No card has so
+    // much.
+    bool IsFarAway() const { return InHand() > 3 * second / 2; }
+
     // When frame 0 was heard. The server counts on when the stream runs dry. The library's own smoothing of these
     // reports wanders by tens of milliseconds, and the pitch would waver with it.
     Time Origin(const pa_timing_info& report) const
     {
         const Time age = Time(pa_timeval_age(&report.timestamp)) * 10;
-        return MachineTime() - age + Time(report.sink_usec) * 10 - Taken(report);
+        return MachineTime() - age + InHand() - Taken(report);
     }
 
     void Advance()

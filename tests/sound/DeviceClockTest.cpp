@@ -125,10 +125,36 @@ TEST(MixedStream, DoesNotWaitForADeviceThatSleptForLong)
         const Time planned = stream.End();
         stream.TakeChange();
         for (int i = 0; i <= piecesBefore; ++i) {
+            SetTestTime(second + i * 10 * millisecond + (i == piecesBefore ? 5 * second : 0));
             std::vector<float> mixed(piece * 2);
-            stream.Mix(mixed, { rate }, second + i * 10 * millisecond + (i == piecesBefore ? 5 * second : 0));
+            stream.Mix(mixed, { rate }, MachineTime());
         }
         EXPECT_EQ(stream.End(), planned);
+    }
+    EndTestTime();
+}
+
+// As those over the network have. A store of a few seconds must do, however many they are.
+TEST(MixedStream, AllIsHeardThroughLoudspeakersThatHaveSecondsInHand)
+{
+    constexpr int rate = 48000, piece = 480;
+    constexpr float step = 1.f / (10 * rate);
+    SetTestTime(second);
+    MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+    stream.SetLead(400 * millisecond);
+    stream.BeginWhole();
+    stream.Start(second, 0);
+    stream.TakeChange();
+    int written = 0;
+    for (int i = 0; i < 500; ++i) {
+        SetTestTime(second + i * 10 * millisecond);
+        std::vector<float> samples(stream.Room() / sizeof(float));
+        for (float& sample : samples)
+            sample = float(++written) * step;
+        stream.Write(std::as_bytes(std::span(samples)));
+        std::vector<float> mixed(piece * 2);
+        stream.Mix(mixed, { rate }, MachineTime() + 3 * second);
+        ASSERT_NEAR(mixed[0] / step, i * piece + 1, 2) << i;
     }
     EndTestTime();
 }
