@@ -8,6 +8,7 @@
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/MjpegCamera.h"
 #include "platform/filters/MpegFilm.h"
+#include "platform/filters/OggSongs.h"
 #include "platform/filters/OpenedFilm.h"
 #include "platform/filters/RtspCamera.h"
 #include "platform/filters/SplitterBase.h"
@@ -73,6 +74,8 @@ std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
         return std::make_unique<FlvFilm>(std::move(film));
     if (film->AreAtHand && (film->Is("mpegts") || film->Is("mpeg")))
         return std::make_unique<MpegFilm>(std::move(film));
+    if (film->Is("ogg") && film->AreAtHand && film->Reader->CanSeek() && NextOggSong(*film->Reader, 0))
+        return std::make_unique<OggSongs>(std::move(film));
     if (!film->AreAtHand && (film->Is("mp3") || film->Is("aac")))
         return std::make_unique<DistantSound>(std::move(film));
     if (IsRtspCamera(*film))

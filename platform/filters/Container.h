@@ -9,6 +9,7 @@
 //   FilmWithoutTimes  bare H.264, HEVC and VVC: by counted times
 //   FlvFilm           by the times of its tags
 //   MpegFilm          recordings on the disk: by the places where their times jump
+//   OggSongs          Ogg files of several songs: each like a file of its own
 //   SwfFilm           always from its start
 // Cameras have one too, since what they send may stop, or come late: RtspCamera, MjpegCamera.
 #pragma once
@@ -79,9 +80,12 @@ public:
     std::unique_ptr<Container> Twin() const;
     void Follow(const Container& other); // reads the same streams, and knows where their times jump
 
-    int64_t ReadUpTo() const; // in bytes
+    virtual int64_t ReadUpTo() const; // in bytes
     // After the end: the file has grown. Goes on behind what was read.
-    void GoOn();
+    virtual void GoOn();
+
+    // Of the last packet, where a file holds several songs. Else null: it is what its stream says.
+    virtual std::shared_ptr<const std::vector<MediaType>> SongTypes() const { return nullptr; }
 
 protected:
     // Each kind of film has its own way with some of these.

@@ -147,7 +147,7 @@ int OpenedFilm::Read(void* opaque, uint8_t* to, int count)
         return AVERROR_EOF;
     size_t actual = 0;
     const auto read = [&] {
-        return self.Reader->SyncRead(self.At, { reinterpret_cast<std::byte*>(to), wanted }, actual);
+        return self.Reader->SyncRead(self.Begin + self.At, { reinterpret_cast<std::byte*>(to), wanted }, actual);
     };
     Result result = read();
     const bool mayGrow = self.AwaitsWriter && self.endAwaited != self.At;
@@ -185,7 +185,9 @@ int64_t OpenedFilm::Seek(void* opaque, int64_t to, int whence)
         return AVERROR(ENOSYS);
     constexpr int64_t unknownSize = int64_t(1) << 50; // else libavformat cuts the last packet off there
     if (whence & AVSEEK_SIZE)
-        return self.AwaitsWriter && self.MostRests() ? unknownSize : total;
+        return self.AwaitsWriter && self.MostRests() ? unknownSize
+            : self.ComeInOrder                       ? total
+                                                     : std::min(total - self.Begin, self.Visible);
     const int from = whence & ~AVSEEK_FORCE;
     return self.At = from == SEEK_SET ? to : from == SEEK_CUR ? self.At + to : total + to;
 }

@@ -31,6 +31,7 @@ struct OpenedFilm {
     int64_t Total = 0;                                     // then
     int64_t Visible = std::numeric_limits<int64_t>::max(); // they seem to end there
     int64_t At = 0;                                        // where they are read next
+    int64_t Begin = 0;                                     // all these count from there
 
     // Nothing ends where another program is still writing: of what breaks off there, some formats give out half a
     // picture.

@@ -363,6 +363,7 @@ Splitter::Packet Splitter::Read()
     }
     Packet stamped = Stamped(std::move(packet));
     stamped.leftOut = leftOut;
+    stamped.types = container->SongTypes();
     if (stamped.bytes && !playedSounds.empty()) {
         if (const auto played = playedSounds.find(stamped.bytes->stream_index); played != playedSounds.end()) {
             stamped.bytes->stream_index = played->second.Known;

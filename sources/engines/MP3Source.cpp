@@ -65,7 +65,7 @@ Result TMP3Source::CheckContents()
     const bool isAtRest = !file || file->FileKind() == PatientFile::Kind::Plain;
     const TFormat* format = FormatOf(ClassId());
     const auto streams = container->Streams();
-    if (!isAtRest || !format || streams.size() != 1
+    if (!isAtRest || !format || streams.size() != 1 || container->SongTypes()
         || std::ranges::count(format->Codecs, streams[0]->codecpar->codec_id) == 0)
         return E_FAIL;
     if (ClassId() == CLSID_MP3Source)

@@ -389,6 +389,41 @@ TEST(Playing, AnAlbumCoverLeavesTheSoundWhole)
     EXPECT_GT(song.sound->Count(), 100u);
 }
 
+// In its search for a place libavformat takes the songs behind it for streams that it can't read.
+TEST(Playing, AfterAJumpAllSongsOfAnOggFileAreHeard)
+{
+    QString write;
+    std::vector<int> bytesPerSecond; // of each song's samples, which lasts two seconds
+    for (const auto& [rate, channels, codec] : { std::tuple(44100, 2, "libvorbis"), { 48000, 1, "libvorbis" },
+             { 96000, 2, "flac -sample_fmt s32" }, { 48000, 2, "libopus" } }) {
+        const QString how = QString("-f lavfi -i sine=d=2 -ar %1 -ac %2 -c:a %3").arg(rate).arg(channels).arg(codec);
+        const QString number = QString::number(bytesPerSecond.size());
+        write += "cat '" + Media("song" + number + ".ogg", how) + "';";
+        for (const char* kind : { "2", "0" }) // pages of one that can't be read, which is passed over
+            write += QString("printf 'OggS\\0\\") + kind + "--------%04d---------' " + number + ";";
+        bytesPerSecond.push_back(rate * channels * 4);
+    }
+    const QString joined = Folder() + "/songs.ogg";
+    Shell("(" + write + ") > '" + joined + "'");
+    Recording songs(joined);
+    for (const int place : { 1, 7, 3 }) {
+        SCOPED_TRACE(place);
+        (void)songs.graph.Stop();
+        songs.sound->Forget();
+        (void)songs.graph.Seek(place * second);
+        ASSERT_TRUE(songs.PlayToEnd());
+        Time end = 0;
+        for (const auto& note : songs.sound->Notes()) {
+            ASSERT_NEAR(double(*note.start), double(end), millisecond);
+            const Time length = *note.stop - *note.start;
+            const auto song = size_t((place * second + *note.start + length / 2) / (2 * second));
+            ASSERT_NEAR(double(note.length) * second / double(length), bytesPerSecond[song], 1000) << *note.start;
+            end = *note.stop;
+        }
+        EXPECT_NEAR(double(place * second + end), 8 * second, 10 * millisecond);
+    }
+}
+
 TEST(Playing, ATruncatedFileEndsWhereItEnds)
 {
     const QString whole = Media("whole.mkv",
@@ -540,6 +575,27 @@ TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
         EXPECT_EQ(film.pictures->Count(), 150u) << name;
         EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.3) << name; // by its bytes
     }
+}
+
+// As of a station that is being recorded.
+TEST(Playing, AfterAJumpTheNewSongsOfAGrowingOggFileAreHeard)
+{
+    QByteArray songs;
+    for (const char* name : { "first", "second", "third" }) {
+        QFile song(Media(QString(name) + "-song.ogg", "-f lavfi -i sine=d=3 -c:a libvorbis"));
+        ASSERT_TRUE(song.open(QFile::ReadOnly));
+        songs += song.readAll();
+    }
+    QFile growing(Folder() + "/growing-songs.ogg");
+    ASSERT_TRUE(growing.open(QFile::WriteOnly | QFile::Unbuffered));
+    growing.write(songs.first(songs.size() / 2));
+    const QuickClock clock(4);
+    Recording film(growing.fileName(), true);
+    growing.write(songs.sliced(songs.size() / 2));
+    (void)film.graph.Seek(4 * second);
+    EXPECT_TRUE(film.PlayToEnd());
+    ASSERT_GT(film.sound->Count(), 0u);
+    EXPECT_GT(*film.sound->Notes().back().stop, 49 * second / 10);
 }
 
 // As from a server that is too slow.

@@ -1,0 +1,131 @@
+#include "platform/filters/OggSongs.h"
+
+#include "platform/filters/CodecTypes.h"
+#include "platform/filters/OpenedFilm.h"
+#include "platform/filters/SplitterBase.h"
+
+#include <QtEndian>
+
+#include <numeric>
+
+namespace {
+
+// https://www.rfc-editor.org/rfc/rfc3533 section 6
+constexpr int64_t longestPage = 65307;
+
+struct OggPage {
+    int64_t At = 0;
+    uint32_t Stream = 0;
+    bool BeginsStream = false;
+};
+
+std::optional<OggPage> NextPage(IAsyncReader& reader, int64_t from)
+{
+    constexpr qsizetype headSize = 27;
+    QByteArray bytes(longestPage + headSize, '\0');
+    size_t got = 0;
+    (void)reader.SyncRead(from, std::as_writable_bytes(std::span(bytes.data(), size_t(bytes.size()))), got);
+    const qsizetype at = bytes.indexOf(QByteArray("OggS\0", 5));
+    if (at < 0 || at + headSize > qsizetype(got))
+        return {};
+    return OggPage { from + at, qFromLittleEndian<uint32_t>(bytes.constData() + at + 14), (bytes[at + 5] & 2) != 0 };
+}
+
+} // namespace
+
+std::optional<int64_t> NextOggSong(IAsyncReader& reader, int64_t begin)
+{
+    const int64_t total = FreshLengthOf(reader); // a station may still be recorded
+    const auto first = NextPage(reader, begin);
+    auto next = first ? NextPage(reader, first->At + 1) : std::nullopt;
+    if (!next || next->BeginsStream)
+        return {};
+    // Most files hold only one, which their last page tells.
+    int64_t from = next->At, to = total;
+    for (int64_t middle = std::max(from, to - longestPage); from < to; middle = std::midpoint(from, to)) {
+        const auto page = NextPage(reader, middle);
+        const bool isOwn = page && page->Stream == first->Stream;
+        (isOwn ? from : to) = isOwn ? page->At + 1 : middle;
+        next = isOwn ? next : page;
+    }
+    return next && next->BeginsStream ? std::optional(next->At) : std::nullopt;
+}
+
+OggSongs::OggSongs(std::unique_ptr<OpenedFilm> film)
+    : Container(std::move(film))
+{
+    context->streams[0]->time_base = graphTime;
+    context->start_time = 0;
+    context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE; // it is that of the last song
+    OpenNext();
+}
+
+bool OggSongs::Open(Time from, int64_t byte)
+{
+    std::unique_ptr<OpenedFilm> film;
+    std::optional<int64_t> next = byte;
+    do {
+        if (!next)
+            return false;
+        byte = *next;
+        film = std::make_unique<OpenedFilm>(source->Reader);
+        next = NextOggSong(*source->Reader, byte);
+        film->Begin = byte;
+        film->Visible = next ? *next - byte : film->Visible;
+    } while (film->Open({}) < 0); // stations send some without sound
+    songs[from] = byte;
+    AVFormatContext& opened = *film->Context;
+    song = std::make_unique<Container>(std::move(film));
+    opened.start_time = av_rescale_q(song->StartTime() - from, graphTime, { 1, AV_TIME_BASE });
+    song->Select({ 0 });
+    start = from;
+
+    const AVStream& sound = *song->Streams().front();
+    auto own = TypesOf(sound);
+    for (MediaType& type : own)
+        type.sampleSize += uint32_t(byte); // else a decoder would go on from one song to the next
+    types = std::make_shared<const std::vector<MediaType>>(std::move(own));
+    if (next) {
+        const Time lead = av_rescale_q(sound.codecpar->initial_padding, sound.time_base, graphTime); // isn't heard
+        const Time end = from + std::max<Time>(song->Duration() - lead, 1);
+        songs[end] = *next;
+        GuessDuration(end, *next);
+    }
+    return true;
+}
+
+bool OggSongs::OpenNext()
+{
+    const auto next = songs.upper_bound(start);
+    return next != songs.end() && Open(next->first, next->second);
+}
+
+PacketPtr OggSongs::Read()
+{
+    PacketPtr packet;
+    do
+        packet = song ? song->Read() : nullptr;
+    while (packet ? packet->stream_index > 0 : OpenNext()); // a cover, or the end
+    if (packet) {
+        packet->duration = av_rescale_q(packet->duration, song->Streams().front()->time_base, graphTime);
+        packet->pts = packet->dts = song->TimeOf(*packet);
+    }
+    return packet;
+}
+
+std::optional<Time> OggSongs::Seek(Time position, KeyFrame which)
+{
+    for (;;) {
+        const auto [from, byte] = *std::prev(songs.upper_bound(std::max<Time>(position, 0)));
+        if (from == start)
+            return song->Seek(position, which);
+        if (!Open(from, byte))
+            return {};
+    }
+}
+
+void OggSongs::GoOn()
+{
+    if (song)
+        song->GoOn();
+}
