@@ -50,7 +50,8 @@ void TDesktopMode::EnterDesktopMode()
         raising.setInterval(raisesEvery);
     }
     const QWidget& stage = player.Skin->MainPanel();
-    ground->setGeometry({ stage.mapToGlobal(QPoint()), stage.size() });
+    // While the window appears, its handle may not know yet where it stands.
+    ground->setGeometry({ player.Window->geometry().topLeft() + stage.mapTo(player.Window, QPoint()), stage.size() });
     MakePartOfDesktop(*ground);
     film.MoveTo(ground->windowHandle());
     player.Window->hide();

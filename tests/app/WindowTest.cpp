@@ -34,6 +34,7 @@
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
+#include <QWindow>
 
 #include <csignal>
 #include <sys/wait.h>
@@ -775,6 +776,16 @@ TEST_F(Window, AFilmInAFoldedWindowIsSeenOnTheDesktop)
     player.Frame->Desktop().EnterDesktopMode();
     ASSERT_TRUE(DesktopGround());
     EXPECT_GT(DesktopGround()->height(), 100);
+}
+
+TEST_F(Window, AFilmThatOpensOnTheDesktopAppearsWhereTheWindowStands)
+{
+    const QRect stage(player.Skin->MainPanel().mapToGlobal(QPoint()), player.Skin->MainPanel().size());
+    form.windowHandle()->setPosition(0, 0); // what the toolkit may believe until the window manager has framed it
+    ASSERT_EQ(form.pos(), QPoint(150, 150));
+    player.Frame->Desktop().EnterDesktopMode();
+    ASSERT_TRUE(DesktopGround());
+    EXPECT_EQ(DesktopGround()->geometry(), stage);
 }
 
 TEST_F(Window, EscBringsTheFilmBackFromTheDesktop)
