@@ -108,7 +108,7 @@ TEST(Snapshots, NamesNumberTheSavedPictureWhileAPersonStepsThroughAFastFilm)
     for (int saved = 1; saved <= 8; saved++) {
         bench.Playback->StepFrames(-1);
         snapshots.SaveAtOnce(false);
-        ASSERT_TRUE(bench.Until([&] { return FilesIn(bench.Out).size() == saved; }));
+        ASSERT_TRUE(bench.Until([&] { return bench.Messages.filter(snapshots.Extension()).size() == saved; }));
     }
     for (const QString& name : FilesIn(bench.Out)) {
         const int number = NumberOf(QImage(bench.Out + name).pixel(80, 60));
