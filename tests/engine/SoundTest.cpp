@@ -643,7 +643,7 @@ void PlayAlbum(Bench& bench, Listening& ear, double seconds)
         }
         if (bench.Playback->GetMediaDuration() - bench.Playback->GetMediaPosition() < second / 2)
             std::this_thread::sleep_for(std::chrono::milliseconds(20)); // the next one's thread isn't waited for
-        ear.Play(0.05);
+        ear.Play(std::min(seconds, 0.05));
     }
 }
 
@@ -897,15 +897,18 @@ TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
     for (int i = 0; i < songs.size(); i++)
         names += Media(QString("album/%1.flac").arg(songs[i]),
             QString("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/%1):s=44100:d=1' -ac %2").arg(100 >> i).arg(1 + i % 2));
+    const auto choose = [&](Bench& bench, int song) {
+        bench.Opening->PlayEntry(names[song]);
+        EXPECT_TRUE(bench.Plays(names[song])); // the first is heard until then
+    };
     const struct {
         const char* What;
         std::function<void(Bench&, Listening&)> Do; // a fifth of a second before the end of the first
         const char* Heard;                          // tenths of seconds of each song; the fades take a little
     } cases[] = {
         { "nothing", [](Bench&, Listening&) {}, "a10 b10 c10" },
-        { "another song is chosen", [&](Bench& bench, Listening&) { bench.Opening->PlayEntry(names[2]); }, "a8 c10" },
-        { "the next one is chosen", [&](Bench& bench, Listening&) { bench.Opening->PlayEntry(names[1]); },
-            "a8 b10 c10" },
+        { "another song is chosen", [&](Bench& bench, Listening&) { choose(bench, 2); }, "a8 c10" },
+        { "the next one is chosen", [&](Bench& bench, Listening&) { choose(bench, 1); }, "a8 b10 c10" },
         { "the list is edited", [](Bench& bench, Listening&) { bench.List.RemoveEntry(1); }, "a10 c10" },
         { "a song is queued", [](Bench& bench, Listening&) { bench.List.QueueEntry(2); }, "a10 b10 c18" }, // c b c
         { "a seek back", [](Bench& bench, Listening&) { bench.Playback->SeekTo(second / 2); }, "a13 b10 c10" },
