@@ -98,7 +98,7 @@ TEST(Sync, PictureAndSoundStayTogetherForTenMinutes)
 // film goes on, it rests for so many moments.
 static void StepAndCompare(const QString& name, double rate, int steppedTo, int rest)
 {
-    const QString file = Media(name + ".mkv",
+    const QString file = Media("stepped-" + name + ".mkv",
         QString(
             "-f lavfi -i \"color=s=64x36:r=%1:d=10,geq=lum='if(eq(N,%2),255,16+N)':cb=128:cr=128\" -f lavfi -i "
             "\"aevalsrc='sin(3000*t)*(between(t,2,2.2)+between(t,8,8.2))':d=10:s=8000\" -c:v ffv1 -c:a mp2 -ar 32000")
@@ -124,7 +124,10 @@ static void StepAndCompare(const QString& name, double rate, int steppedTo, int 
         const auto pass = [&] {
             SetTestTime(now += 5 * millisecond);
             SettleSound();
-            std::this_thread::sleep_for(std::chrono::microseconds(500));
+            // The picture of this moment, however long it takes to decode.
+            const int isShown = int((graph.Position() - 30 * millisecond) * rate / second);
+            for (int i = 0; i < 5 || (i < 200000 && number() < isShown); i++)
+                std::this_thread::sleep_for(std::chrono::microseconds(100));
         };
         (void)graph.Run();
         ASSERT_TRUE(graph.Settle());
