@@ -106,8 +106,11 @@ void TLogos::RefreshLogoList(std::function<void()> then)
         }
         return found;
     };
-    RunInBackground(this, look, [this, then = std::move(then)](const QStringList& found) {
-        list = found;
+    RunInBackground(this, look, [this, number = ++looks, then = std::move(then)](const QStringList& found) {
+        if (number > newest) {
+            newest = number;
+            list = found;
+        }
         if (then)
             then();
     });

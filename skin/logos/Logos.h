@@ -44,6 +44,7 @@ private:
     TPlayer& player;
     TSkinOptions& options;
     QStringList list;
+    int looks = 0, newest = 0; // an earlier look at the folders may answer later
 
     QString shown; // the file that was asked for last
     int asked = 0; // an earlier answer is dropped
