@@ -54,9 +54,7 @@ protected:
     }
 
 private:
-    struct TFarewell {                                                // once the window is gone
-        ~TFarewell() { EXPECT_TRUE(TOpening::AllGone(60 * second)); } // filters read the settings until then
-    } farewell;
+    TFarewell farewell;
     TProfile profile;
     TTranslator translator { Settings };
     TMainForm window { profile, Settings, translator };

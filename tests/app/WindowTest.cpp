@@ -74,6 +74,7 @@ protected:
     }
 
     bool isOnBorder = false;
+    TFarewell farewell;
     TProfile profile;
     TTranslator translator { Settings };
     TMainForm form { profile, Settings, translator };

@@ -15,6 +15,7 @@
 #pragma once
 
 #include "app/MainForm.h"
+#include "engine/Opening.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 
@@ -23,6 +24,11 @@ enum TScene {
     Film,  // 320 x 240 with sound, two minutes, a key frame each second; paused at 20 s; the second of three entries
     Still, // a running film whose pictures are all alike, with the sound of Music
     Music, // running: steady tones, some on the left, some on the right and some on both
+};
+
+// Before a window among a fixture's members: when it is gone, filters read the settings until they have ended.
+struct TFarewell {
+    ~TFarewell() { EXPECT_TRUE(TOpening::AllGone(60 * second)); }
 };
 
 class TTrial {
