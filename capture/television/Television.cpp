@@ -7,6 +7,7 @@
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "engine/renderers/RendererSetup.h"
+#include "platform/devices/StreamDemultiplexer.h"
 #include "platform/gpu/Screen.h"
 #include "skin/window/WindowFrame.h"
 
@@ -68,6 +69,8 @@ void TTelevision::Heartbeat(bool isSlow)
 {
     if (HasTypedChannel() && sinceDigit.hasExpired(typedHoldsAfter))
         ApplyTypedChannel();
+    if (isSlow)
+        ClearOnRadio();
     const auto tuner = isSlow && awaitsSignal ? Find<IAMTuner>() : nullptr;
     if (!tuner || !tuner->Signal().IsMeasured || tuner->Channel() != shownChannel) // a scan is at another
         return;
@@ -219,6 +222,15 @@ void TTelevision::ClearWithoutSignal(const IAMTuner& tuner)
     const IAMTuner::TSignal signal = tuner.Signal();
     if (IsDigital() && signal.IsMeasured && !signal.IsPresent && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear();
+}
+
+// Nothing comes there that would take the place of the picture before.
+void TTelevision::ClearOnRadio()
+{
+    const auto broadcast = Find<StreamDemultiplexer>();
+    Screen* const screen = player.Renderers->PictureScreen.get();
+    if (broadcast && !broadcast->HasPicture() && screen && screen->Shown().plane[0])
+        screen->Clear();
 }
 
 // That of one channel doesn't stay for the next. False: it has none, or the device doesn't know it.

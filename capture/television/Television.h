@@ -68,6 +68,7 @@ private:
     void ShowTunedChannel();
     bool PutStandard(int standard);
     void ClearWithoutSignal(const IAMTuner& tuner);
+    void ClearOnRadio();
     void SayChannel();
 
     TPlayer& player;

@@ -206,6 +206,7 @@ void StreamDemultiplexer::ChooseTracks()
             chosen = int(i);
     }
     wantedSound = soundStream;
+    hasPicture = pictureStream >= 0;
     if (pictures && pictureStream < 0)
         pictures->PutEnd();
     if (sound && soundStream < 0)

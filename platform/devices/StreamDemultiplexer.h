@@ -23,6 +23,7 @@ public:
     // wait any longer. Then the pins have the usual types, until something comes.
     void Identify(const std::function<bool()>& feed);
     LivePin* Sound() const { return sound; }
+    bool HasPicture() const { return hasPicture; } // no: what came last is radio
 
     // The streams are the sounds that come with the picture: one can choose.
     int Count() override;
@@ -70,4 +71,5 @@ private:
     std::mutex trackLock;
     std::vector<Stream> tracks; // guarded by trackLock; by their number in the container
     std::atomic<int> wantedSound { -1 };
+    std::atomic<bool> hasPicture { true };
 };

@@ -10,6 +10,7 @@
 #include "tests/capture/Probes.h"
 #include "tests/capture/StandInDevices.h"
 #include "tests/engine/Bench.h"
+#include "tests/standins/DeviceFolder.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -158,6 +159,23 @@ TEST(Television, ATunerThatBeginsWithoutASignalStaysOpen)
     bench.Television.TuneChannel(2);
     EXPECT_TRUE(
         bench.Until([&] { return bench.Player.Now.IsFilm && bench.Player.Now.PictureSize == QSize(352, 288); }));
+}
+
+TEST(Television, RadioShowsNoPictureOfTheChannelBefore)
+{
+    TelevisionBench bench;
+    const QString film = StandInDevices() + "/adapter0/first.ts";
+    const DeviceFolder devices;
+    devices.Write("adapter0/device.txt", "name Tuner\nsystem ATSC\n");
+    devices.Link("adapter0/57028615.ts", film);
+    devices.Link("adapter0/63028615.ts", Media("radio.ts", "-f lavfi -i sine=d=4 -c:a mp2 -muxrate 1M"));
+    const auto shown = [&] { return bench.Renderers->PictureScreen->Shown().size; };
+    ChooseTuner(bench);
+    bench.Choice.DigitalChannel.Set(1);
+    ASSERT_TRUE(bench.Watches(Devices::Digital));
+    ASSERT_TRUE(bench.Until([&] { return bench.Beats(), !shown().isEmpty(); }));
+    bench.Television.TuneChannel(2);
+    EXPECT_TRUE(bench.Until([&] { return bench.Beats(), shown().isEmpty(); }));
 }
 
 TEST(Television, ARecordingHoldsThePacketsAlsoThoseOfAPause)
