@@ -77,6 +77,7 @@ enum TAudioCodecId {
     audioQcelp = 590,
     audioEvrc = 591,
     audioReal = 750,
+    audioBroadcast = 800, // for the machine's decoder, which can't take over while television runs
 };
 
 enum class TAudioWrapper {

@@ -57,6 +57,8 @@ constexpr struct {
     { audioReal, AV_CODEC_ID_RA_144 },
     { audioReal, AV_CODEC_ID_RA_288 },
     { audioReal, AV_CODEC_ID_AAC },
+    { audioBroadcast, AV_CODEC_ID_EAC3 },
+    { audioBroadcast, AV_CODEC_ID_AAC_LATM },
 };
 
 bool Means(int number, AVCodecID codec)

@@ -69,6 +69,8 @@ constexpr TCodecRow rows[] = {
     { 0x0045, AV_CODEC_ID_ADPCM_G726,      audioG726,         nullptr,            nullptr,               "G726", true },
     { 0x2002, AV_CODEC_ID_RA_144,           audioReal144,      nullptr,            nullptr,               "Real Audio" },
     { 0x2003, AV_CODEC_ID_RA_288,           audioReal288,      nullptr,            nullptr,               "Real Audio" },
+    { 0x0000, AV_CODEC_ID_EAC3,            audioBroadcast,    nullptr,            nullptr,               "E-AC-3" },
+    { 0x1602, AV_CODEC_ID_AAC_LATM,        audioBroadcast,    nullptr,            nullptr,               "AAC (LATM)" },
 };
 
 constexpr struct {
@@ -183,6 +185,8 @@ TAudioCodecChoice ChooseAudioCodec(const MediaType& offered, const TAudioCodecRu
     if (!row || !isOn(row->IsOn) || (row->ForReserve && !rules.IsReserve && !rules.IsLive))
         return {};
     if (row->Codec == AV_CODEC_ID_WMAPRO && !options.CodecWMA789DLL)
+        return {};
+    if (row->CodecId == audioBroadcast && !rules.IsNextChannel)
         return {};
     if (track && (track->ch_layout.nb_channels > mostChannels || IsLosslessAndDeep(*track)))
         return {};

@@ -15,9 +15,10 @@ struct TAudioCodecChoice {
 
 struct TAudioCodecRules {
     const TAudioCodecOptions& Options;
-    bool IsReserve = false; // takes every codec, whatever the options say
-    bool IsLive = false;    // the stream changes on a running connection: the same
-    bool PassesDts = false; // then only its core is needed
+    bool IsReserve = false;     // takes every codec, whatever the options say
+    bool IsLive = false;        // the stream changes on a running connection: the same
+    bool IsNextChannel = false; // of television: no other decoder can take over
+    bool PassesDts = false;     // then only its core is needed
     bool RefusesPlain = false;
 };
 

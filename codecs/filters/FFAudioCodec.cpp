@@ -8,6 +8,7 @@
 #include "filterbase/formats/Lpcm.h"
 #include "filterbase/graph/GraphTools.h"
 #include "filterbase/graph/MediaTypes.h"
+#include "platform/devices/StreamDemultiplexer.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/graph/Formats.h"
 
@@ -131,6 +132,7 @@ TAudioCodecChoice TFFAudioCodec::Choose(const MediaType& asked) const
         { .Options = options,
             .IsReserve = isReserve,
             .IsLive = Input().IsConnected(),
+            .IsNextChannel = isTelevision && Input().IsConnected(),
             .PassesDts = dts.OutMode == TAudioFamilyOptions::PassThrough,
             .RefusesPlain =
                 wasCompressed && options.AudioOutputMode == TAudioCodecOptions::DiscPcm && options.AudioAC3DTSPCMNot });
@@ -216,9 +218,11 @@ void TFFAudioCodec::NameDecoder()
 Result TFFAudioCodec::CheckConnect(Pin& pin, Pin& other)
 {
     if (&pin == &Input()) {
+        isTelevision = false;
         for (Filter* above = &other.filter; above; above = GetUpstreamFilter(*above)) {
             if (above->ClassId() == ClassId())
                 return E_FAIL;
+            isTelevision |= above->ClassId() == CLSID_MPEG2Demultiplexer;
         }
         wasCompressed = ComesOfReceiversKind(other.filter);
         Filter* decoder = &other.filter;

@@ -64,6 +64,7 @@ private:
     const TAudioOptions& soundOptions;
     const bool isReserve;
     bool wasCompressed = false; // the plain sound that comes in; fixed while connected
+    bool isTelevision = false;  // the same
 
     // Changed with the input's type only.
     MediaType type;

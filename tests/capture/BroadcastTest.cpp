@@ -96,6 +96,31 @@ TEST(Broadcast, TheFirstChannelsCodecDoesNotBindTheNext)
     EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
 }
 
+TEST(Broadcast, EachCodecOfSoundIsHeardAfterMpeg)
+{
+    Broadcast watching(QLatin1StringView {});
+    const DeviceFolder devices;
+    devices.Write("adapter0/device.txt", "name Tuner\nsystem ATSC\n");
+    const struct {
+        QString Frequency, Codec;
+        int Tone;
+    } channels[] = { { "57028615", "mp2", 400 }, { "63028615", "eac3", 800 },
+        { "69028615", "aac -mpegts_flags latm", 1250 } };
+    for (const auto& [frequency, codec, tone] : channels)
+        devices.Link("adapter0/" + frequency + ".ts",
+            Media(frequency + ".ts",
+                QStringLiteral("-f lavfi -i sine=%1:r=48000:d=4 -c:a %2 -muxrate 1M").arg(tone).arg(codec)));
+    watching.Player.Options<TDeviceChoice>().DigitalChannel.Set(1);
+    watching.Opening->PlayEntry(Devices::Digital);
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+    watching.Television.TuneChannel(2);
+    EXPECT_TRUE(watching.Sounds(800)) << watching.HeardTone();
+    watching.Television.TuneChannel(1);
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+    watching.Television.TuneChannel(3);
+    EXPECT_TRUE(watching.Sounds(1250)) << watching.HeardTone();
+}
+
 TEST(Broadcast, TheClosedCaptionsOfACardAreSubtitles)
 {
     Broadcast watching(Devices::Analog);
