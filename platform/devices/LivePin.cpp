@@ -90,7 +90,7 @@ void LivePin::Put(PacketPtr packet, bool isAnew)
     std::lock_guard hold(queueLock);
     if (!packet || !IsConnected())
         return;
-    DropLate(MachineTime());
+    DropLate();
     needsKey |= isAnew;
     isCut |= isAnew;
     const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
@@ -101,8 +101,12 @@ void LivePin::Put(PacketPtr packet, bool isAnew)
     came.notify_all();
 }
 
-void LivePin::DropLate(Time now)
+// Devices that need the sound sooner have all of it come later.
+Time LivePin::Now() const { return MachineTime() - (filter.Graph() ? filter.Graph()->LiveDelay() : 0); }
+
+void LivePin::DropLate()
 {
+    const Time now = Now();
     const bool isInTime = queue.empty() || !queue.front().packet || DueOf(*queue.front().packet) > now - tooLate;
     if (isInTime && queue.size() < mostPackets)
         return;
@@ -124,7 +128,7 @@ void LivePin::Start()
 {
     {
         std::lock_guard hold(queueLock);
-        DropLate(MachineTime());
+        DropLate();
     }
     firstDue.reset();
     delivering = std::jthread([this](std::stop_token stop) { Work(stop); });
@@ -164,7 +168,7 @@ Time LivePin::ZeroFor(Time due)
         return due;
     if (filter.GetState() == State::Running) {
         firstDue.reset();
-        return filter.RunStart() + graph->GetClock().OnMachine(0);
+        return filter.RunStart() + graph->GetClock().OnMachine(0) - graph->LiveDelay();
     }
     if (!firstDue)
         firstDue = due;
@@ -180,7 +184,7 @@ bool LivePin::DeliverPiece(Piece piece)
     }
     const AVPacket& packet = *piece.packet;
     const Time due = DueOf(packet), zero = ZeroFor(due);
-    if (IsDisposable(packet) && (firstDue ? due > *firstDue + enoughToBegin : due < MachineTime() - tooLate / 4))
+    if (IsDisposable(packet) && (firstDue ? due > *firstDue + enoughToBegin : due < Now() - tooLate / 4))
         return true;
     if (piece.types != sentTypes && !std::ranges::count(*piece.types, *SharedType())) {
         const auto changes = [this](const MediaType& type) { return Succeeded(ChangeType(type)); };

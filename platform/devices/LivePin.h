@@ -1,5 +1,5 @@
 // An output whose packets come when they want. They can't wait: each is seen or heard a fixed time after it came, and
-// what nobody takes in time is dropped, so the delay never grows.
+// what nobody takes in time is dropped, so the delay never grows. Only a device may ask for more of it, see DelayLive.
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
@@ -36,7 +36,8 @@ private:
         SharedTypes types;
         bool isAnew = false;
     };
-    void DropLate(Time now);
+    Time Now() const; // on the clock of the packets' times
+    void DropLate();
     void Work(std::stop_token stop);
     bool DeliverPiece(Piece piece);
     Time ZeroFor(Time due);

@@ -1,5 +1,6 @@
 #include "platform/filters/SoundRenderer.h"
 
+#include "platform/filters/Tee.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 #include "platform/sound/Receivers.h"
@@ -397,7 +398,27 @@ Result SoundRenderer::Receive(SampleRef sample)
                 bytes = bytes.subspan(std::min(BytesOfTime(-apart), bytes.size()));
         }
     }
-    return Write(bytes) ? S_OK : S_FALSE;
+    if (!Write(bytes))
+        return S_FALSE;
+    AwaitLiveSound(TimeOfBytes(bytes.size()));
+    return S_OK;
+}
+
+// Loudspeakers over the network take sound seconds before it is heard. A film is read ahead for them; what comes live
+// has to be seen and heard later. Where two devices play, that is no help: neither gets it sooner than the other.
+void SoundRenderer::AwaitLiveSound(Time length)
+{
+    constexpr Time reserve = 300 * millisecond, most = 4 * second;
+    const OutputPin* const from = Input().Peer();
+    const bool isAlone = from && from->filter.ClassId() != CLSID_InfTee;
+    std::lock_guard hold(soundLock);
+    const Time late = sound && isHeard && isAlone ? sound->TooLateBy() : 0;
+    missed = late > 0 ? missed + length : 0;
+    if (missed < second || !Graph() || Graph()->LiveDelay() > most)
+        return;
+    missed = 0;
+    Log("The sound comes too late for the device: ", InSeconds(late), " s");
+    Graph()->DelayLive(late + reserve);
 }
 
 // Nothing can be cut from a burst, nor put between two of them.

@@ -83,6 +83,7 @@ private:
     Result ReceiveBurst(Sample& sample);
     void FollowReceiver();
     void StayTogether();
+    void AwaitLiveSound(Time length);
     bool Hurry(Time by);
     Time BehindClock() const;
     Time TimeOfBytes(size_t bytes) const; // in stream time
@@ -92,6 +93,7 @@ private:
     SoundFormat format;
     double speed = 1;
     bool isBehind = false; // whole samples are left out until their times are met
+    Time missed = 0;       // so much in a row came too late for the device
     double drift = 0;      // mean distance between the samples' times and their count; of bursts: and the receiver's
 
     mutable std::mutex soundLock; // held for moments only

@@ -82,6 +82,8 @@ public:
     void Leap(Time streamTime, Time segment);
     void LookAgain();                             // an IRenderer or an IBuffering would answer something else now
     void ShiftClock(Time by) { clock.Shift(by); } // by a renderer whose device can't be kept on time
+    void DelayLive(Time by) { liveDelay += by; }  // by one whose device wants sound sooner than it can come live
+    Time LiveDelay() const { return liveDelay; }
 
     // For the owner: `wake` is called from any thread when an event waits.
     void OnEvent(std::function<void()> wake);
@@ -162,11 +164,12 @@ private:
     bool hasPlayed = false;    // a stopped graph goes on where it was
     bool isAtKeyFrame = false; // by the last seek
 
-    // Guarded by timeLock. It stands behind all that filter modules read, whose places are compiled into them.
+    // What follows stands behind all that filter modules read, whose places are compiled into them.
     struct {
         Time from = std::numeric_limits<Time>::max(); // in stream time
         Time segment = 0;
-    } leap;
+    } leap; // guarded by timeLock
+    std::atomic<Time> liveDelay { 0 };
 
     std::thread worker;
 };

@@ -348,6 +348,12 @@ Time MixedStream::End() const
     return EndOfWritten();
 }
 
+Time MixedStream::TooLateBy() const
+{
+    std::lock_guard hold(lock);
+    return phase == Plays ? std::max<Time>(mixedUntil - EndOfWritten(), 0) : 0;
+}
+
 Time MixedStream::EndOfWritten() const
 {
     if (phase == Begins || phase == Plays)
@@ -519,7 +525,7 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
 {
     std::lock_guard hold(lock);
     const size_t channels = to.Channels();
-    const Time until = heardAt + Time(into.size() / channels) * second / to.rate;
+    const Time until = mixedUntil = heardAt + Time(into.size() / channels) * second / to.rate;
     if (phase == Fades && holding.from && MachineTime() >= *holding.from + holding.fade)
         Pause();
     if (phase == Rests || until <= startAt || (silentFrom && heardAt >= *silentFrom)

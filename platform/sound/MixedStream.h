@@ -52,6 +52,7 @@ public:
     void MuteFrom(Time heardAt) override;
     bool Hurry(Time by) override;
     Time End() const override;
+    Time TooLateBy() const override;
     bool GoOnWith(const std::shared_ptr<SoundStream>& next) override;
     void SetVolume(int hundredthsOfDecibel) override;
     void SetBalance(int hundredthsOfDecibel) override;
@@ -140,6 +141,7 @@ private:
     Time startAt = 0;               // when it is
     Time fadeIn = 0;                // its length, from startAt on
     Time late = 0;                  // against the clock, when it was last mixed
+    Time mixedUntil = 0;            // the device has all that is heard before
 
     struct Holding {
         std::optional<Time> from; // when the fade begins; none: with the next piece

@@ -61,6 +61,7 @@ public:
     virtual void MuteFrom(Time /*heardAt*/) { }       // what is written for later isn't heard; 0: all is, again too
     virtual bool Hurry(Time /*by*/) { return false; } // all of it comes so much earlier, soon; false: that is too much
     virtual Time End() const = 0; // when the last byte written is heard; while held, as if it started now
+    virtual Time TooLateBy() const { return 0; } // the last byte written; 0: the device can take it
 
     // All was written. `next`, of another format, begins at this one's end, and until then is held with it. False: the
     // device is open for less than that format needs.

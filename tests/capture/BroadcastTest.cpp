@@ -84,6 +84,15 @@ TEST(Broadcast, EachProgrammeIsSeenAndHeard)
     EXPECT_TRUE(watching.Problems.isEmpty()) << watching.Problems.join(' ').toStdString();
 }
 
+TEST(Broadcast, GoesOnLaterForLoudspeakersThatNeedItSooner)
+{
+    Broadcast watching;
+    ASSERT_TRUE(watching.Shows(Qt::red) && watching.Sounds(400)) << watching.HeardTone();
+    watching.Playback->Graph()->DelayLive(2 * second);
+    EXPECT_TRUE(watching.Until([&] { return watching.HeardTone() == 0; }));
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+}
+
 TEST(Broadcast, TheFirstChannelsCodecDoesNotBindTheNext)
 {
     Broadcast watching(QLatin1StringView {});

@@ -159,6 +159,27 @@ TEST(MixedStream, AllIsHeardThroughLoudspeakersThatHaveSecondsInHand)
     EndTestTime();
 }
 
+TEST(MixedStream, SaysHowMuchTooLateLiveSoundComes)
+{
+    constexpr int rate = 48000, piece = 480;
+    constexpr Time ahead = 300 * millisecond;
+    for (const auto& [inHand, missed] : { std::pair { 200, 0 }, { 2500, 2210 } }) {
+        SetTestTime(second);
+        MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+        stream.Write(std::vector<std::byte>(ahead * rate / second * sizeof(float)));
+        stream.Start(second, 0);
+        stream.TakeChange();
+        for (int i = 0; i < 100; ++i) {
+            SetTestTime(second + i * 10 * millisecond);
+            std::vector<float> mixed(piece * 2);
+            stream.Mix(mixed, { rate }, MachineTime() + inHand * millisecond);
+            EXPECT_NEAR(double(stream.TooLateBy()) / millisecond, missed, 1);
+            stream.Write(std::vector<std::byte>(piece * sizeof(float)));
+        }
+    }
+    EndTestTime();
+}
+
 TEST(MixedStream, GoesOnAsToldWhileAPauseStillFades)
 {
     constexpr int rate = 48000, piece = 480;
