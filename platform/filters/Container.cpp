@@ -394,13 +394,16 @@ void Container::MendTimes(AVPacket& packet)
     if (!MayTimesJump() || stamp == AV_NOPTS_VALUE)
         return;
     const AVStream& stream = *context->streams[packet.stream_index];
+    const auto inGraph = [&](int64_t time) { return av_rescale_q(time, stream.time_base, graphTime); };
     const auto kind = stream.codecpar->codec_type;
+    // To the last packet of an Ogg song libavformat may give the length of the whole, or nearly 2^32 samples.
+    if (kind == AVMEDIA_TYPE_AUDIO && inGraph(packet.duration) > second && source->Is("ogg"))
+        packet.duration = 0;
     // Some Ogg files pad their sound with empty packets. Each is given a length, so the times of every page reach back
     // into the page before: those are no jumps.
     isPadded |= kind == AVMEDIA_TYPE_AUDIO && packet.size == 0 && source->Is("ogg");
     if (isPadded)
         return;
-    const auto inGraph = [&](int64_t time) { return av_rescale_q(time, stream.time_base, graphTime); };
     if (packet.pts != AV_NOPTS_VALUE && std::abs(inGraph(packet.pts - stamp)) > longestDelay)
         packet.pts = AV_NOPTS_VALUE;
 

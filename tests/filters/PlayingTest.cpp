@@ -424,6 +424,18 @@ TEST(Playing, AfterAJumpAllSongsOfAnOggFileAreHeard)
     }
 }
 
+// To its last packet libavformat may give nearly 2^32 samples, above all after a jump to a place that was played.
+TEST(Playing, AnOggSongKeepsItsLengthAfterAJumpToItsEnd)
+{
+    Recording song(Media("kept-length.ogg", "-f lavfi -i sine=d=30 -c:a libvorbis"));
+    for (const int place : { 0, 297, 298, 299 }) {
+        (void)song.graph.Stop();
+        (void)song.graph.Seek(place * second / 10);
+        ASSERT_TRUE(song.PlayToEnd());
+        EXPECT_NEAR(double(song.graph.Duration()) / second, 30, 1) << place;
+    }
+}
+
 TEST(Playing, ATruncatedFileEndsWhereItEnds)
 {
     const QString whole = Media("whole.mkv",
