@@ -25,7 +25,8 @@ std::optional<OggPage> NextPage(IAsyncReader& reader, int64_t from)
     QByteArray bytes(longestPage + headSize, '\0');
     size_t got = 0;
     (void)reader.SyncRead(from, std::as_writable_bytes(std::span(bytes.data(), size_t(bytes.size()))), got);
-    const qsizetype at = bytes.indexOf(QByteArray("OggS\0", 5));
+    const std::string_view known(bytes.constData(), got); // is searched quicker than a QByteArray
+    const auto at = qsizetype(known.find({ "OggS\0", 5 }));
     if (at < 0 || at + headSize > qsizetype(got))
         return {};
     return OggPage { from + at, qFromLittleEndian<uint32_t>(bytes.constData() + at + 14), (bytes[at + 5] & 2) != 0 };
@@ -57,7 +58,12 @@ OggSongs::OggSongs(std::unique_ptr<OpenedFilm> film)
     context->streams[0]->time_base = graphTime;
     context->start_time = 0;
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE; // it is that of the last song
-    OpenNext();
+    // Their lengths make up that of the whole, which is guessed where they are many, or the disk is slow.
+    constexpr std::chrono::milliseconds patience { 50 };
+    const auto begun = std::chrono::steady_clock::now();
+    while (OpenNext() && std::chrono::steady_clock::now() - begun < patience) { }
+    if (start > 0)
+        Open(0, songs.at(0));
 }
 
 bool OggSongs::Open(Time from, int64_t byte)
@@ -74,9 +80,7 @@ bool OggSongs::Open(Time from, int64_t byte)
         film->Visible = next ? *next - byte : film->Visible;
     } while (film->Open({}) < 0); // stations send some without sound
     songs[from] = byte;
-    AVFormatContext& opened = *film->Context;
     song = std::make_unique<Container>(std::move(film));
-    opened.start_time = av_rescale_q(song->StartTime() - from, graphTime, { 1, AV_TIME_BASE });
     song->Select({ 0 });
     start = from;
 
@@ -85,11 +89,13 @@ bool OggSongs::Open(Time from, int64_t byte)
     for (MediaType& type : own)
         type.sampleSize += uint32_t(byte); // else a decoder would go on from one song to the next
     types = std::make_shared<const std::vector<MediaType>>(std::move(own));
+    const Time lead = av_rescale_q(sound.codecpar->initial_padding, sound.time_base, graphTime); // isn't heard
+    const Time end = from + std::max<Time>(song->Duration() - lead, 1);
     if (next) {
-        const Time lead = av_rescale_q(sound.codecpar->initial_padding, sound.time_base, graphTime); // isn't heard
-        const Time end = from + std::max<Time>(song->Duration() - lead, 1);
         songs[end] = *next;
         GuessDuration(end, *next);
+    } else { // the last one tells it
+        context->duration = av_rescale_q(end, graphTime, { 1, AV_TIME_BASE });
     }
     return true;
 }
@@ -108,7 +114,8 @@ PacketPtr OggSongs::Read()
     while (packet ? packet->stream_index > 0 : OpenNext()); // a cover, or the end
     if (packet) {
         packet->duration = av_rescale_q(packet->duration, song->Streams().front()->time_base, graphTime);
-        packet->pts = packet->dts = song->TimeOf(*packet);
+        const Time time = song->TimeOf(*packet);
+        packet->pts = packet->dts = time == noTime ? AV_NOPTS_VALUE : start + time;
     }
     return packet;
 }
@@ -117,8 +124,10 @@ std::optional<Time> OggSongs::Seek(Time position, KeyFrame which)
 {
     for (;;) {
         const auto [from, byte] = *std::prev(songs.upper_bound(std::max<Time>(position, 0)));
-        if (from == start)
-            return song->Seek(position, which);
+        if (from == start) {
+            const auto reached = song->Seek(std::max<Time>(position - start, 0), which);
+            return reached ? std::optional(start + *reached) : reached;
+        }
         if (!Open(from, byte))
             return {};
     }

@@ -385,3 +385,29 @@ TEST(Container, LeadsToEachPlaceWithoutAnIndex)
         }
     }
 }
+
+// A minute is the longest leap of times that doesn't pass for a jump.
+TEST(Container, LeadsToEachPlaceOfALaterSong)
+{
+    QByteArray songs;
+    for (const char* rate : { "8000", "44100" }) {
+        QFile song(
+            Media(QString("song-%1.ogg").arg(rate), QString("-f lavfi -i sine=d=70:r=%1 -c:a libvorbis").arg(rate)));
+        ASSERT_TRUE(song.open(QIODevice::ReadOnly));
+        songs += song.readAll();
+    }
+    Result result = S_OK;
+    const auto file = Container::Open(std::make_shared<CountingReader>(songs), "songs.ogg", result);
+    ASSERT_TRUE(file);
+    file->Select({ 0 });
+    const auto readTo = [&](double place) {
+        double time = 0;
+        for (PacketPtr packet; time < place && (packet = file->Read());)
+            time = double(file->TimeOf(*packet)) / second;
+        return time;
+    };
+    EXPECT_NEAR(readTo(80), 80, 0.1);
+    EXPECT_NEAR(double(file->Duration()) / second, 140, 0.1);
+    EXPECT_TRUE(file->Seek(100 * second));
+    EXPECT_NEAR(readTo(1000), 140, 0.1);
+}
