@@ -94,7 +94,7 @@ function(room name)
     file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${name}/*.cpp)
     if(tests AND GTest_FOUND)
         add_executable(test_${name} ${tests} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
-        target_link_libraries(test_${name} PRIVATE ${name} GTest::gtest Qt6::Widgets)
+        target_link_libraries(test_${name} PRIVATE ${name} threads GTest::gtest Qt6::Widgets)
         target_compile_definitions(test_${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/${name}")
         target_compile_options(test_${name} PRIVATE -O0) # optimising the tests takes longer than running them
         read_first(test_${name} CommonTests.h)

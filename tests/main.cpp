@@ -1,3 +1,5 @@
+#include "platform/threads/Background.h"
+
 #include <QApplication>
 #include <QTemporaryDir>
 
@@ -26,5 +28,11 @@ int main(int argc, char** argv)
     tell = qInstallMessageHandler(TellWhatMatters);
     QApplication application(argc, argv);
     testing::InitGoogleTest(&argc, argv);
-    return RUN_ALL_TESTS();
+    const int result = RUN_ALL_TESTS();
+    // Threads that still read something need the application. Those that hang hold up nobody, as in the player.
+    if (!BackgroundEnded(std::chrono::seconds(5))) {
+        QDir(traces.path()).removeRecursively();
+        std::_Exit(result);
+    }
+    return result;
 }
