@@ -2,6 +2,7 @@
 
 #include "subtitles/SubtitleSaving.h"
 
+#include <functional>
 #include <set>
 
 namespace {
@@ -322,7 +323,7 @@ std::shared_ptr<TSubtitleTrack> CopyToSave(const TSubtitleTrack& document)
 {
     auto copy = std::make_shared<TSubtitleTrack>(document);
     for (TCaptionClassList& list : copy->Classes)
-        std::erase_if(list.Lines, &TCaptionLine::IsEmptyRow);
+        std::erase_if(list.Lines, std::mem_fn(&TCaptionLine::IsEmptyRow));
     return copy;
 }
 

@@ -1,5 +1,6 @@
 #include "platform/filters/CodecTypes.h"
 
+#include "platform/filters/FfmpegVersions.h"
 #include "platform/filters/PrivateTypes.h"
 #include "platform/graph/Formats.h"
 
@@ -327,7 +328,7 @@ MediaType SoundTypeOf(const AVStream& stream)
     const Guid plainSubtype =
         track.codec_id == AV_CODEC_ID_NONE ? SubtypeOf(track.codec_tag) : CodecSubtype(SoundTags(), track.codec_id);
     // A core has more channels, a higher rate or all bits behind it.
-    const bool isMoreThanCore = track.codec_id == AV_CODEC_ID_DTS && track.profile > FF_PROFILE_DTS;
+    const bool isMoreThanCore = track.codec_id == AV_CODEC_ID_DTS && track.profile > AV_PROFILE_DTS;
     const Guid subtype = isMoreThanCore ? MEDIASUBTYPE_DTS_HD : plainSubtype;
     MediaType type = TypeWith<WaveFormat>(MEDIATYPE_Audio, subtype, size_t(extra.size()));
     auto& wave = *type.Edit<WaveFormat>();

@@ -1,4 +1,4 @@
-// What FFmpeg's versions name differently, from 5.1 to 7.1. Nothing else in the player knows its version.
+// What FFmpeg's versions name differently, from 5.1 to 9.0. Nothing else in the player knows its version.
 #pragma once
 
 extern "C" {
@@ -68,6 +68,10 @@ inline uint8_t* AddSideData(AVStream& stream, AVPacketSideDataType type, size_t 
 using WrittenByte = uint8_t;
 #else
 using WrittenByte = const uint8_t;
+#endif
+
+#ifndef AV_PROFILE_DTS
+#define AV_PROFILE_DTS FF_PROFILE_DTS
 #endif
 
 // What an encoder takes; an empty list where it doesn't say.
