@@ -12,10 +12,14 @@ if(CMAKE_CXX_FLAGS_RELEASE STREQUAL "-O3 -DNDEBUG") # nobody chose it: rooms tha
     set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
 endif()
 
-# Not for people who build the player with a later compiler.
+# Not for people who build the player, nor with compilers that are later than those of CI: each finds something new.
 option(STRICT "Warnings are errors, as for everybody who works on the player" ${PRECOMPILE})
-add_compile_options(-Wall -Wextra $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>
-    $<$<BOOL:${STRICT}>:-Werror>)
+set(first_later_GNU 15)
+set(first_later_Clang 20)
+add_compile_options(-Wall -Wextra $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>)
+if(STRICT AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS "${first_later_${CMAKE_CXX_COMPILER_ID}}")
+    add_compile_options(-Werror)
+endif()
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # GCC 12 warns of things inside the standard library.
     add_compile_options(-fpch-preprocess -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
