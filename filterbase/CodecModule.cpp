@@ -5,12 +5,23 @@
 
 #include <dlfcn.h>
 
+#if __has_include(<theora/theora.h>)
+#include <theora/theora.h>
+#endif
+
+// Since libtheora 1.2, which has another file name. Its alpha version, which Debian 13 has, still has the old one.
+#ifdef OGG_THEORA_HEADER
+#define THEORA_FILE "libtheora.so.1"
+#else
+#define THEORA_FILE "libtheora.so.0"
+#endif
+
 QString CodecModuleName(TCodecLibrary library)
 {
     static constexpr const char* names[codecLibraryCount] = {
         "libmpeg2.so.0",
         "libxvidcore.so.4",
-        "libtheora.so.0",
+        THEORA_FILE,
         "libvorbisenc.so.2", // brings the decoder and the Ogg functions along
         "libmad.so.0",
         "libfaad.so.2",

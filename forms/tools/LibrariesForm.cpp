@@ -17,20 +17,25 @@ constexpr TMessageArray presence { "EssFilePresence", "없음", "있음" };
 struct TLibrary {
     TCodecLibrary Library;
     const char* Format;
-    const char* Package;
+    const char* Package = nullptr; // null: it is named after the file
 };
 constexpr TLibrary libraries[] = {
     { TCodecLibrary::Mpeg2, "MPEG-1, MPEG-2", "libmpeg2-4" },
-    { TCodecLibrary::Xvid, "MPEG-4", "libxvidcore4" },
-    { TCodecLibrary::Theora, "Theora", "libtheora0" },
-    { TCodecLibrary::Vorbis, "Vorbis", "libvorbisenc2" },
-    { TCodecLibrary::Mad, "MP1, MP2, MP3", "libmad0" },
-    { TCodecLibrary::Faad, "AAC", "libfaad2" },
+    { TCodecLibrary::Xvid, "MPEG-4" },
+    { TCodecLibrary::Theora, "Theora" },
+    { TCodecLibrary::Vorbis, "Vorbis" },
+    { TCodecLibrary::Mad, "MP1, MP2, MP3" },
+    { TCodecLibrary::Faad, "AAC" },
     { TCodecLibrary::A52, "AC-3", "liba52-0.7.4" },
-    { TCodecLibrary::Dts, "DTS", "libdca0" },
-    { TCodecLibrary::Lame, "MP3 (LAME)", "libmp3lame0" },
+    { TCodecLibrary::Dts, "DTS" },
+    { TCodecLibrary::Lame, "MP3 (LAME)" },
 };
 static_assert(std::size(libraries) == codecLibraryCount);
+
+QString PackageOf(const TLibrary& library)
+{
+    return library.Package ? library.Package : CodecModuleName(library.Library).remove(".so.");
+}
 
 constexpr int stateColumn = 3;
 
@@ -50,7 +55,7 @@ TLibrariesForm::TLibrariesForm(QWidget* owner)
     resize(GrownWithText(*this, { 560, 380 }));
 
     for (const TLibrary& each : libraries)
-        new QTreeWidgetItem(list, { each.Format, CodecModuleName(each.Library), each.Package });
+        new QTreeWidgetItem(list, { each.Format, CodecModuleName(each.Library), PackageOf(each) });
     RunInBackground(
         list,
         [] {
