@@ -311,18 +311,21 @@ void DvdNavigator::Press(std::function<void(dvdnav_t&, pci_t&)> press)
         const Mark shown = Shown();
         if (!shown.Buttons)
             return false;
+        // The disc's program is ahead of the screen. Where the menu begins anew, it has chosen another button already.
+        (void)dvdnav_button_select(&disc, shown.Buttons.get(), shown.Place.Button);
         press(disc, *shown.Buttons);
         int button = 0;
-        if (!IsDone(dvdnav_get_current_highlight(&disc, &button)) || button == shown.Place.Button)
+        if (!IsDone(dvdnav_get_current_highlight(&disc, &button)))
             return true;
         // What was read ahead follows: in a moving menu many discs name the buttons anew each half second.
         const auto followers = [&] {
             std::lock_guard hold(placeLock);
+            bool isOther = false;
             for (Mark& mark : marks) {
                 if (mark.Buttons && button <= CountOf(*mark.Buttons))
-                    mark.Place.Button = button;
+                    isOther |= std::exchange(mark.Place.Button, button) != button;
             }
-            return marks;
+            return isOther ? marks : std::deque<Mark>();
         }();
         for (const Mark& mark : followers)
             Highlight(mark);

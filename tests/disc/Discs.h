@@ -6,7 +6,7 @@
 // A still menu with two buttons, one above the other, the same for the titles, and two titles with two sounds. Pictures
 // are plain: the menu's has the brightness 30, those of title 1 have 50 and 4 more each second, and those of title 2
 // 150 and 4 more. The end of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds
-// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere. A moving menu rests after 4 seconds.
+// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere. A moving menu begins anew after 4 seconds.
 inline QString SmallDvd(bool isMenuMoving = false)
 {
     const QString name = isMenuMoving ? "moving" : "dvd", made = Folder() + "/" + name;
@@ -41,10 +41,11 @@ inline QString SmallDvd(bool isMenuMoving = false)
     const QString line = boxes("line.png", "rectangle 200,500 499,539");
     const QString lines =
         "<subpictures><stream><spu start=\"1\" end=\"10\" image=\"" + line + "\"/></stream></subpictures>";
-    const auto menuFor = [](const QString& entries) {
-        return "<menus><pgc entry=\"" + entries + "\"><vob file=\"" + Folder()
-            + "/buttons.mpg\" pause=\"inf\"/><button name=\"one\">jump title 1;</button>"
-              "<button name=\"two\">jump title 2;</button></pgc></menus>";
+    const auto menuFor = [isMenuMoving](const QString& entries) {
+        return "<menus><pgc entry=\"" + entries + "\"><vob file=\"" + Folder() + "/buttons.mpg\""
+            + (isMenuMoving ? "" : " pause=\"inf\"")
+            + "/><button name=\"one\">jump title 1;</button><button name=\"two\">jump title 2;</button>"
+            + (isMenuMoving ? "<post>jump menu 1;</post>" : "") + "</pgc></menus>";
     };
     const QString disc = "<dvdauthor><vmgm><fpc>if (region ne 2) jump title 2; jump vmgm menu 1;</fpc>"
         + menuFor("title") + "</vmgm><titleset>" + menuFor("root,subtitle,audio,angle,ptt")

@@ -90,6 +90,22 @@ TEST(DvdNavigator, AButtonStaysChosenWhileItsMenuMoves)
     EXPECT_EQ(dvd.disc->Place().Button, 2);
 }
 
+// By then the disc's program has begun it anew, with the first button.
+TEST(DvdNavigator, TheMarkedButtonActsShortlyBeforeItsMenuBeginsAnew)
+{
+    DvdRecording dvd(SmallDvd(true));
+    const auto shows = [&](size_t pictures) {
+        return [&dvd, pictures] { return dvd.pictures->Notes().size() > pictures; };
+    };
+    ASSERT_TRUE(dvd.Until(shows(15)));
+    dvd.disc->MoveButton(IDvdControl::Down);
+    ASSERT_TRUE(dvd.Until(shows(130)));
+    ASSERT_EQ(dvd.disc->Place().Button, 2);
+    dvd.disc->PressButton();
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Domain == DvdPlace::Title; }));
+    EXPECT_EQ(dvd.disc->Place().TitleNumber, 2);
+}
+
 // Else the keys would wait for its menu.
 TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
 {
