@@ -59,7 +59,12 @@ QByteArray PlainDts(QByteArrayView bytes)
 {
     const auto* const form = DtsFormOf(bytes);
     const QByteArray words = form && form->IsSwapped ? WithBytesSwapped(bytes) : bytes.toByteArray();
-    return form && form->BitsOfWord < 16 ? Packed(words, form->BitsOfWord) : words;
+    if (!form || form->BitsOfWord == 16)
+        return words;
+    QByteArray plain = Packed(words, form->BitsOfWord);
+    if (const auto header = ParseDTSHeader(plain)) // without what fills its last word
+        plain.truncate(header->Length);
+    return plain;
 }
 
 std::optional<TSoundFrame> ParseDts(QByteArrayView bytes)
@@ -74,8 +79,10 @@ std::optional<TSoundFrame> ParseDts(QByteArrayView bytes)
     const int blocks = bits.Number(7) + 1;
     if (!header || header->SampleRate == 0 || header->Length < 96 || blocks < 6)
         return {};
-    return TSoundFrame { TSoundFrame::Dts, form == std::begin(dtsForms), header->Length * 16 / form->BitsOfWord,
-        32 * blocks, header->SampleRate, header->Channels, header->BitRate };
+    const int words = (header->Length * 8 + form->BitsOfWord - 1) / form->BitsOfWord; // the last one may not be full
+    const int length = form->BitsOfWord == 16 ? header->Length : words * 2;
+    return TSoundFrame { TSoundFrame::Dts, form == std::begin(dtsForms), length, 32 * blocks, header->SampleRate,
+        header->Channels, header->BitRate };
 }
 
 } // namespace

@@ -47,25 +47,44 @@ QString InWave(const QString& raw)
     return raw + ".wav";
 }
 
+// With 14 bits in each word, the rest of which is its sign. The last one of a frame may not be full.
+QString InLooseWords(const QString& raw)
+{
+    const QByteArray sound = ReadFile(raw).value();
+    const qsizetype frame = ParseSoundFrame(sound).value().Length;
+    QByteArray words;
+    for (qsizetype start = 0; start < sound.size(); start += frame) {
+        for (qsizetype first = 0; first < frame * 8; first += 14) {
+            int word = 0;
+            for (qsizetype bit = first; bit < first + 14; bit++)
+                word = word << 1 | (bit < frame * 8 && sound[start + bit / 8] >> (7 - bit % 8) & 1);
+            words += Big(uint64_t(word & 0x2000 ? word | 0xC000 : word), 2);
+        }
+    }
+    EXPECT_TRUE(WriteFile(raw + ".loose", words));
+    return raw + ".loose";
+}
+
 TEST(SoundFrames, AreThoseOfFfprobe)
 {
     const QString dts = Media("cd.dts", tone.arg(44100) + "-c:a dca -ac 2 -b:a 1411200");
+    const QString odd = Media("odd.dts", tone.arg(44100) + "-c:a dca -ac 2 -b:a 1171400"); // 1700 bytes in a frame
     const struct {
         QString File;
-        bool IsWave = false;
-        Time Duration = 4 * second;
+        QString Plain = {}; // the same frames as receivers know them; empty: it is no wave file
     } cases[] = {
         { Media("48.ac3", tone.arg(48000) + "-c:a ac3 -b:a 448k") },
         { Media("44.ac3", tone.arg(44100) + "-c:a ac3 -b:a 192k") },
         { Media("48.dts", tone.arg(48000) + "-c:a dca -ac 6") },
-        { InWave(dts), true },
+        { InWave(dts), dts },
+        { InWave(InLooseWords(odd)), odd },
     };
     for (const auto& one : cases) {
         const QByteArray bytes = ReadFile(one.File).value();
         TMemorySource source(bytes);
         TSoundFrameFile file(source);
-        ASSERT_TRUE(one.IsWave ? file.OpenWave() : file.OpenRaw()) << one.File.toStdString();
-        const QByteArrayList theirs = HashesOfFfprobe(one.IsWave ? dts : one.File); // no receiver knows other forms
+        ASSERT_TRUE(one.Plain.isEmpty() ? file.OpenRaw() : file.OpenWave()) << one.File.toStdString();
+        const QByteArrayList theirs = HashesOfFfprobe(one.Plain.isEmpty() ? one.File : one.Plain);
         EXPECT_EQ(HashesOf(file), theirs) << one.File.toStdString();
         EXPECT_NEAR(double(file.Duration()) / second, 4, 0.06) << one.File.toStdString();
         const int64_t middle = file.FrameAt(2 * second);
