@@ -6,6 +6,8 @@
 #include <QProcess>
 #include <QTemporaryFile>
 
+#include <cmath>
+
 #include <sys/resource.h>
 
 namespace {
@@ -81,7 +83,7 @@ double FfmpegMs(const QString& input, const QString& filter, int rounds) // for 
     const double before = ChildrenMs();
     const QString command = "-v error -filter_threads 1 -stream_loop %1 %2 -vf \"%3\" -f null -";
     if (QProcess::execute("ffmpeg", QProcess::splitCommand(command.arg(rounds - 1).arg(input, filter))) != 0)
-        qFatal("ffmpeg failed with %s", qPrintable(filter));
+        return NAN; // later systems have no libpostproc, and so ffmpeg has no "pp" there
     return (ChildrenMs() - before) / (rounds * pictures);
 }
 

@@ -5,12 +5,9 @@
 #include "forms/tools/ShaderCombineForm.h"
 #include "forms/tools/ShaderEditorForm.h"
 #include "video/VideoOptions.h"
-#include "video/filters/PostProcessPass.h"
 #include "video/filters/SimpleFilters.h"
 
 namespace {
-
-int ModeToBringBack(const TOption<int>& old) { return old >= 1 ? int(old) : old.Standard().toInt(); }
 
 // Switches a mode off, or on again as it was.
 TMenuNode RememberedToggle(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
@@ -19,7 +16,7 @@ TMenuNode RememberedToggle(TPlayer& player, const QString& name, const QString& 
     const auto click = [&player, &mode, &old, says] {
         if (mode != 0)
             old.Set(mode);
-        mode.Set(mode != 0 ? 0 : ModeToBringBack(old));
+        mode.Set(mode != 0 ? 0 : old >= 1 ? int(old) : old.Standard().toInt());
         player.Host->ShowMessage(says[mode != 0]);
     };
     return Item(name, caption, keys, click).OncePerPress().CheckedIf([&mode] { return mode != 0; });
@@ -52,16 +49,10 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
     auto& filters = player.Options<TVideoFilterSettings>();
     return {
         RememberedToggle(player, "N180", "디인터레이스", "Alt+I", filters.DeInterlace, filters.OldDeinterlace,
-            TMessageArray("DeinterlaceMsg", "디인터레이스를 사용하지 않습니다.", "디인터레이스를 사용합니다."))
-            .EnabledIf([&filters] {
-                return filters.DeInterlace != 0
-                    || !TPostProcessPass::IsDeinterlacerMissing(ModeToBringBack(filters.OldDeinterlace));
-            }),
+            TMessageArray("DeinterlaceMsg", "디인터레이스를 사용하지 않습니다.", "디인터레이스를 사용합니다.")),
         RememberedToggle(player, "N170", "후처리 (블록 제거)", "Alt+H", filters.PostProcessMode,
             filters.OldPostProcessMode,
-            TMessageArray("PostProcessMsg", "후처리를 사용하지 않습니다.", "후처리를 사용합니다."))
-            .EnabledIf(
-                [&filters] { return filters.PostProcessMode != 0 || !TPostProcessPass::IsDeblockerMissing(filters); }),
+            TMessageArray("PostProcessMsg", "후처리를 사용하지 않습니다.", "후처리를 사용합니다.")),
         RememberedToggle(player, "N205", "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode,
             TMessageArray("SharpenModeMsg", "영상을 선명하게 하지 않습니다.", "영상을 선명하게 합니다.")),
         Toggle(player, "Warsharpen1", "워프 샤픈", "Alt+W", filters.UseWarSharpen,

@@ -23,7 +23,6 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
-#include "video/filters/PostProcessPass.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -174,28 +173,6 @@ QString PostProcessing(TPlayer& player)
     return Unless(PictureEffects(player), player.Options<TVideoFilterSettings>().PostProcessMode < 1,
         TMessage("CfgNoPostProcessingMsg", "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)."));
 }
-
-static QString UnlessMissing(const QString& before, bool isMissing)
-{
-    return Unless(
-        before, isMissing, TMessage("CfgNoPostprocLibraryMsg", "libpostproc 라이브러리가 없어 적용되지 않습니다."));
-}
-
-QString ChosenDeinterlacer(TPlayer& player)
-{
-    const int mode = player.Options<TVideoFilterSettings>().DeInterlace;
-    return UnlessMissing(PictureEffects(player), TPostProcessPass::IsDeinterlacerMissing(mode));
-}
-
-QString ChosenDeblocker(TPlayer& player)
-{
-    const auto& settings = player.Options<TVideoFilterSettings>();
-    return UnlessMissing(PictureEffects(player), TPostProcessPass::IsDeblockerMissing(settings));
-}
-
-QString PostprocLibrary(TPlayer& player) { return UnlessMissing(PictureEffects(player), !TPostProcessor::IsThere()); }
-
-QString UsualDeblocker(TPlayer& player) { return UnlessMissing(PostProcessing(player), !TPostProcessor::IsThere()); }
 
 QString Resizing(TPlayer& player)
 {

@@ -30,10 +30,6 @@ bool IsWayland(); // the desktop; the player itself is an X11 program there too
 QString PictureWork(TPlayer& player);
 QString PictureEffects(TPlayer& player);
 QString PostProcessing(TPlayer& player);
-QString ChosenDeinterlacer(TPlayer& player);
-QString ChosenDeblocker(TPlayer& player);
-QString PostprocLibrary(TPlayer& player);
-QString UsualDeblocker(TPlayer& player);
 QString Resizing(TPlayer& player);
 QString SoundEffects(TPlayer& player);
 QString SoundConversion(TPlayer& player);

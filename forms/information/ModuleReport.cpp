@@ -128,12 +128,15 @@ QStringList ProgramLines()
     const auto codec = [](const char* work, TCodecLibrary library, const char* function) {
         return ModuleFileInfoLine(work, { { CodecModuleName(library), function }, Codecs() });
     };
+    std::vector<TLibrary> postproc; // where it is missing, the player does its work
+    if (TPostProcessor::IsThere())
+        postproc.push_back({ TPostProcessor::LibraryName(), "postproc_version" });
     return {
         "+Version: " + GetFileVersionText() + FileSizeDateText(QCoreApplication::applicationFilePath()),
         ModuleFileInfoLine("Codecs", { Codecs() }),
         ModuleFileInfoLine(
             "Scaling", { { "libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR), "swscale_version" } }),
-        ModuleFileInfoLine("Post-processing", { { TPostProcessor::LibraryName(), "postproc_version" } }),
+        ModuleFileInfoLine("Post-processing", postproc),
         codec("DTS", TCodecLibrary::Dts, "dca_init"),
         codec("AC-3", TCodecLibrary::A52, "a52_init"),
         codec("AAC", TCodecLibrary::Faad, "NeAACDecOpen"),

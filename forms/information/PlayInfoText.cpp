@@ -214,7 +214,7 @@ void AddAdvancedVideoEffects(TLines& lines, const TPlayer& player, const TVideoF
     }
     lines.AddIf(TPostProcessPass::Deinterlaces(on), u"+DeInterlace, Mode: %s", NameOf(deinterlacers, on.DeInterlace));
     if (lines.AddIf(on.PostProcessMode > 0, u"+PostProcess")) {
-        lines.AddIf(on.PostProcMPlayer && TPostProcessor::IsThere(), u"  -MPlayer");
+        lines.AddIf(on.PostProcMPlayer, u"  -MPlayer");
         lines.AddIf(on.PostProcNic, u"  -Nic");
         lines.AddIf(on.SPPDeblocker, u"  -SPP Deblocking");
         lines.AddIf(on.FastSppDeblocker, u"  -FSPP Deblocking");

@@ -5,14 +5,12 @@
 #include "core/texts/MessageTable.h"
 #include "engine/OptionPresets.h"
 #include "engine/PlaybackOptions.h"
-#include "filterbase/PostProcessor.h"
 #include "prefs/BaseConfigForm.h"
 #include "prefs/ConfigForm.h"
 #include "prefs/PageTree.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
-#include "tests/plugins/Modules.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -109,7 +107,6 @@ TEST_F(Preferences, EveryOptionHasItsPlaceAndLookingStoresNothing)
     Settings.OpenArea().WriteString("DeInterlace", "blend");
     Settings.OpenArea().WriteInteger("TomsMoSearchF", 500);
     Settings.OpenArea().WriteInteger("PostProcessMode", 3);
-    Settings.OpenArea().WriteInteger("PostProcNic", 1); // it needs no library
     Settings.OpenArea().WriteInteger("AudioStreamSelector", 3);
     Player().Opening->ReloadSettings();
     Player().Menus->Root();
@@ -162,30 +159,6 @@ TEST_F(Preferences, RowsAreGreyWhileAnotherPageIsInTheirWay)
     EXPECT_FALSE(The<QWidget>("PictureProperty").isEnabled());
     Settings.Options().Find(u"IgnoreVideoFilter")->Take(0);
     EXPECT_TRUE(Until([&] { return The<QWidget>("PictureProperty").isEnabled(); }));
-}
-
-TEST_F(Preferences, RowsThatNeedAMissingLibraryAreGrey)
-{
-    const auto isRowOn = [&](const char* name) { return Player().Menus->Find(name)->IsEnabled(); };
-    const auto look = [&] {
-        Ship(TPostProcessor::LibraryName(), *ReadFile(Example("FLT_invert"))); // which has none of its functions
-        EXPECT_FALSE(isRowOn("N180"));
-        EXPECT_FALSE(isRowOn("N170"));
-        Open("ConfigDeblockersForm");
-        Settings.Options().Find(u"PostProcessMode")->Take(1);
-        EXPECT_TRUE(Until([&] { return The<QCheckBox>("PostProcNic").isEnabled(); }));
-        EXPECT_FALSE(The<QCheckBox>("PostProcMPlayer").isEnabled());
-        EXPECT_TRUE(isRowOn("N170")) << "it can be switched off";
-
-        constexpr int ownDeinterlacer = 4;
-        Settings.Options().Find(u"PostProcessMode")->Take(0);
-        Settings.Options().Find(u"PostProcNic")->Take(1);
-        Settings.Options().Find(u"OldDeinterlace")->Take(ownDeinterlacer);
-        EXPECT_TRUE(isRowOn("N180"));
-        EXPECT_TRUE(isRowOn("N170"));
-    };
-    GTEST_FLAG_SET(death_test_style, "threadsafe"); // a program of its own: this one keeps the library once it has it
-    EXPECT_EXIT((look(), std::fflush(nullptr), _exit(HasFailure())), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Preferences, TabPassesAPageBeforeTheButtons)

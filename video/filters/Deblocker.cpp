@@ -16,18 +16,20 @@ int16_t More(int a, int b) { return int16_t(a) > int16_t(b) ? int16_t(a) : int16
 int16_t Size(int value) { return More(value, -value); }
 
 // `count` lines across an edge, side by side: pixel k of line i is lines[k * step + i]. The names are the standard's.
-VECTORISED void FilterEdges(uint8_t* lines, ptrdiff_t step, const uint8_t* quantisers, int count, int16_t flatFrom)
+VECTORISED void FilterEdges(
+    uint8_t* lines, ptrdiff_t step, const uint8_t* quantisers, int count, int16_t flatFrom, bool stepsByQuantiser)
 {
 #pragma GCC ivdep
     for (int i = 0; i < count; i++) {
         const int16_t qp = quantisers[i];
+        const auto small = int16_t(2 + stepsByQuantiser * ((qp >> 1) - 1)); // a condition would keep the vectors away
         int16_t v[10], smallSteps = 0, least = 255, most = 0;
 #pragma GCC unroll 10
         for (int k = 0; k < 10; k++)
             v[k] = lines[k * step + i];
 #pragma GCC unroll 9
         for (int k = 0; k < 9; k++)
-            smallSteps = int16_t(smallSteps + (Size(v[k] - v[k + 1]) <= 2));
+            smallSteps = int16_t(smallSteps + (Size(v[k] - v[k + 1]) <= small));
 #pragma GCC unroll 8
         for (int k = 1; k <= 8; k++) {
             least = Less(v[k], least);
@@ -117,7 +119,8 @@ void TDeblocker::Process(TPixelPlane plane, const TQuantiserTable& quantisers, i
 
     for (int y = block; job.Vertical && y + reach <= plane.Height; y += block) {
         strengthsOf(y, plane.Width, 0, 1);
-        FilterEdges(plane.Row(y - reach), plane.Stride, strengths.data(), plane.Width, int16_t(job.FlatInColumn));
+        FilterEdges(plane.Row(y - reach), plane.Stride, strengths.data(), plane.Width, int16_t(job.FlatInColumn),
+            job.StepsByQuantiser);
     }
 
     const int edges = std::max(plane.Width - reach, 0) / block;
@@ -130,7 +133,7 @@ void TDeblocker::Process(TPixelPlane plane, const TQuantiserTable& quantisers, i
             for (int k = 0; k < 2 * reach; k++)
                 lines[k * edges + i] = row[i * block + k];
         }
-        FilterEdges(lines, edges, strengths.data(), edges, int16_t(job.FlatInRow));
+        FilterEdges(lines, edges, strengths.data(), edges, int16_t(job.FlatInRow), job.StepsByQuantiser);
         for (int i = 0; i < edges; i++) {
             for (int k = 1; k <= block; k++)
                 row[i * block + k] = lines[k * edges + i];

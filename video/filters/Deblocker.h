@@ -12,6 +12,7 @@ public:
         bool Vertical = false;
         bool Dering = false;
         int FlatInRow = 6, FlatInColumn = 6; // of the nine steps across an edge, so many small ones make a flat area
+        bool StepsByQuantiser = false;       // a small step is then up to half the quantiser and one, else up to two
     };
 
     // `blockSize`: how many of the plane's pixels, each way, have one quantiser.

@@ -67,7 +67,61 @@ VECTORISED void SoftenVertically(TPixelPlane source, TPixelPlane target)
     }
 }
 
+// The rows around a pixel, counted from its own.
+struct TColumn {
+    uint8_t Up3, Up2, Up, Here, Down, Down2, Down3;
+};
+
+constexpr int noField = 2;
+
+// Each pixel becomes kernel(column), but for those of the kept field. Past the picture's edge, its last row goes on.
+template <class Kernel>
+[[gnu::always_inline]] inline void FilterField(TPixelPlane source, TPixelPlane target, int kept, Kernel kernel)
+{
+    const int width = source.Width;
+    for (int y = 0; y < source.Height; y++) {
+        if (y % 2 == kept) {
+            std::memcpy(target.Row(y), source.Row(y), size_t(width));
+            continue;
+        }
+        const uint8_t *up3 = source.NearestRow(y - 3), *up2 = source.NearestRow(y - 2), *up = source.NearestRow(y - 1);
+        const uint8_t *row = source.Row(y), *down = source.NearestRow(y + 1);
+        const uint8_t *down2 = source.NearestRow(y + 2), *down3 = source.NearestRow(y + 3);
+        uint8_t* to = target.Row(y);
+#pragma GCC ivdep
+        for (int x = 0; x < width; x++)
+            to[x] = kernel(TColumn { up3[x], up2[x], up[x], row[x], down[x], down2[x], down3[x] });
+    }
+}
+
+uint8_t Mean(uint8_t a, uint8_t b) { return uint8_t((a + b + 1) >> 1); }
+
 } // namespace
+
+VECTORISED void DeinterlacePlane(int deinterlacer, TPixelPlane source, TPixelPlane target)
+{
+    switch (deinterlacer) {
+    case LinearInterpolation:
+        return FilterField(source, target, 0, [](TColumn p) { return Mean(p.Up, p.Down); });
+    case LinearBlend:
+        return FilterField(source, target, noField, [](TColumn p) { return Mean(Mean(p.Up, p.Down), p.Here); });
+    case CubicInterpolation:
+        return FilterField(source, target, 1, [](TColumn p) {
+            const int16_t near = Mean(p.Up, p.Down), far = Mean(p.Up3, p.Down3);
+            return ToByte(int16_t(near - (int16_t(far - near) >> 3)));
+        });
+    case FieldMedian:
+        return FilterField(source, target, 0, [](TColumn p) {
+            const uint8_t low = p.Up < p.Down ? p.Up : p.Down, high = p.Up < p.Down ? p.Down : p.Up;
+            const uint8_t raised = p.Here < low ? low : p.Here;
+            return raised > high ? high : raised;
+        });
+    case VerticalFilter:
+        return FilterField(source, target, 0, [](TColumn p) {
+            return ToByte(int16_t(int16_t(p.Here + 4 * Mean(p.Up, p.Down) - Mean(p.Up2, p.Down2)) >> 2));
+        });
+    }
+}
 
 VECTORISED void CubicBlend(TPixelPlane source, TPixelPlane target)
 {

@@ -1,7 +1,21 @@
-// The two deinterlacers that libpostproc hasn't got.
+// The two deinterlacers that libpostproc hasn't got, and its five for systems without it.
 #pragma once
 
 #include "video/filters/PixelPlane.h"
+
+// By the numbers that the settings store.
+enum TDeinterlacer {
+    LinearInterpolation = 1,
+    LinearBlend,
+    CubicInterpolation,
+    CubicBlending,
+    FieldMedian,
+    VerticalFilter,
+    MotionCompensation,
+};
+
+// Gives the very pixels of libpostproc's "li", "lb", "ci", "md" and "fd".
+void DeinterlacePlane(int deinterlacer, TPixelPlane source, TPixelPlane target);
 
 // Each row becomes the mean of itself and what a cubic through the other field gives in its place.
 void CubicBlend(TPixelPlane source, TPixelPlane target);

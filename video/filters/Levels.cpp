@@ -133,6 +133,26 @@ void TAutoLevel::AutoLevelLuma(TPlanarImage& picture)
         GainBytes(picture.PlaneY, picture.Width * picture.Height, uint8_t(gain));
 }
 
+void TLevelStretch::StretchLuma(TPixelPlane luma, bool isFullRange)
+{
+    const TCounts now = CountValues(luma);
+    if (counts.empty()) // as if there had been as many pictures with every brightness
+        counts.assign(now.size(), int64_t(luma.Width) * luma.Height * 15 / 256 + 1);
+    std::ranges::transform(counts, now, counts.begin(), std::plus());
+
+    const int64_t hundredth = std::reduce(counts.begin(), counts.end()) / 100;
+    int black = 0, white = 255;
+    for (int64_t left = hundredth - counts[0]; left > counts[size_t(black + 1)]; left -= counts[size_t(black)])
+        black++;
+    for (int64_t left = hundredth - counts[255]; left > 0; left -= counts[size_t(white)])
+        white--;
+    const int range = std::max(white - black, 1), least = isFullRange ? 0 : 16, most = isFullRange ? 255 : 235;
+    std::array<uint8_t, 256> table;
+    for (int i = 0; i < 256; i++)
+        table[size_t(i)] = uint8_t(std::clamp((i - black) * (most - least) / range + least, 0, 255));
+    MapPlane(luma, table);
+}
+
 void DrawLumaHistogram(TPlanarImage& picture)
 {
     const auto planes = PlanesOf(picture);

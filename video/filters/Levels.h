@@ -42,4 +42,13 @@ private:
     int pictures = 100; // since it was measured
 };
 
+// Makes the darkest hundredth of all pictures so far black and the brightest white, at first only a little.
+class TLevelStretch {
+public:
+    void StretchLuma(TPixelPlane luma, bool isFullRange);
+
+private:
+    std::vector<int64_t> counts; // of each brightness
+};
+
 void DrawLumaHistogram(TPlanarImage& picture); // into the lower left corner

@@ -5,7 +5,6 @@
 
 namespace {
 
-enum { CubicBlendMode = 4, MotionMode = 7 };
 constexpr const char* libraryDeinterlacers[] = { nullptr, "li", "lb", "ci", nullptr, "md", "fd", nullptr };
 
 enum : unsigned {
@@ -50,34 +49,21 @@ void Exchange(TPlanarImage& work, TPlanarImage& frame) { SwapYV12ImagePlanes(wor
 
 bool TPostProcessPass::Deinterlaces(const TVideoFilterSettings& settings)
 {
-    return settings.DeInterlace >= 1 && settings.DeInterlace <= MotionMode
-        && !IsDeinterlacerMissing(settings.DeInterlace);
-}
-
-bool TPostProcessPass::IsDeinterlacerMissing(int mode)
-{
-    return size_t(mode) < std::size(libraryDeinterlacers) && libraryDeinterlacers[mode] && !TPostProcessor::IsThere();
-}
-
-bool TPostProcessPass::IsDeblockerMissing(const TVideoFilterSettings& settings)
-{
-    const bool hasOthers = settings.PostProcNic || settings.XVIDPostProcess || settings.FastSppDeblocker
-        || settings.SPPDeblocker || settings.PP7Deblocker;
-    return settings.PostProcMPlayer && !hasOthers && !TPostProcessor::IsThere();
+    return settings.DeInterlace >= 1 && settings.DeInterlace <= MotionCompensation;
 }
 
 bool TPostProcessPass::HasWork(const TVideoFilterSettings& settings)
 {
-    return Deinterlaces(settings) || (settings.PostProcessMode >= 1 && !IsDeblockerMissing(settings));
+    return Deinterlaces(settings) || settings.PostProcessMode >= 1;
 }
 
 void TPostProcessPass::PostProcessPicture(
     TPlanarImage& work, TPlanarImage& frame, const TVideoFilterSettings& settings, const TDecoderQuantisers& decoded)
 {
-    if (settings.DeInterlace != MotionMode)
+    if (settings.DeInterlace != MotionCompensation)
         motionDeinterlacer.Forget();
     if (settings.PostProcessMode < 1 || !settings.PostProcMPlayer || !settings.TempDeNoise)
-        noiseReducer = {};
+        ForgetNoise();
     if (Deinterlaces(settings))
         Deinterlace(work, frame, settings);
     if (settings.PostProcessMode < 1)
@@ -98,17 +84,25 @@ void TPostProcessPass::PostProcessPicture(
 void TPostProcessPass::Forget()
 {
     motionDeinterlacer.Forget();
+    ForgetNoise();
+}
+
+void TPostProcessPass::ForgetNoise()
+{
+    libraryNoiseReducer = {};
     noiseReducer = {};
 }
 
 void TPostProcessPass::Deinterlace(TPlanarImage& work, TPlanarImage& frame, const TVideoFilterSettings& settings)
 {
     const int mode = settings.DeInterlace;
-    if (mode == MotionMode) {
+    if (mode == MotionCompensation) {
         motionDeinterlacer.Process(frame, work, settings.TomsMoSearchF, settings.TomsMoVertF);
-    } else if (mode == CubicBlendMode) {
-        for (const size_t i : { LumaPlane, BluePlane, RedPlane })
-            CubicBlend(PlanesOf(frame)[i], PlanesOf(work)[i]);
+    } else if (mode == CubicBlending || !UsesLibrary()) {
+        for (const size_t i : { LumaPlane, BluePlane, RedPlane }) {
+            const TPixelPlane from = PlanesOf(frame)[i], to = PlanesOf(work)[i];
+            mode == CubicBlending ? CubicBlend(from, to) : DeinterlacePlane(mode, from, to);
+        }
     } else if (!libraryDeinterlacer.Process(libraryDeinterlacers[mode], frame, work, nullptr)) {
         return;
     }
@@ -139,6 +133,8 @@ void TPostProcessPass::FillQuantisers(const TPlanarImage& frame, int strength, c
 
 void TPostProcessPass::ApplyPpPostprocess(TPlanarImage& work, TPlanarImage& frame, const TVideoFilterSettings& settings)
 {
+    if (!UsesLibrary())
+        return ApplyItsStandIn(frame, settings);
     if (const std::string mode = LibraryMode(settings);
         !mode.empty() && libraryDeblocker.Process(mode, frame, work, &lumaQuantisers))
         Exchange(work, frame);
@@ -147,8 +143,19 @@ void TPostProcessPass::ApplyPpPostprocess(TPlanarImage& work, TPlanarImage& fram
     std::string mode = "tn";
     for (const int threshold : { int(settings.MaxTmpNoise1), int(settings.MaxTmpNoise2), int(settings.MaxTmpNoise3) })
         mode += ':' + Limited(threshold, 0, 1 << 24);
-    if (noiseReducer.Process(mode, frame, work, nullptr))
+    if (libraryNoiseReducer.Process(mode, frame, work, nullptr))
         Exchange(work, frame);
+}
+
+// For systems without libpostproc. Precise deblocking gives its very pixels, the rest looks the same.
+void TPostProcessPass::ApplyItsStandIn(TPlanarImage& frame, const TVideoFilterSettings& settings)
+{
+    if (settings.LumLevelFix)
+        levelStretch.StretchLuma(LumaOf(frame), settings.FullYRange);
+    const int flat = settings.PostProcAccDeBlk ? 8 : 6;
+    DeblockAsChosen(frame, settings, flat, flat, settings.PostProcAccDeBlk);
+    if (settings.TempDeNoise)
+        noiseReducer.Process(frame, { settings.MaxTmpNoise1, settings.MaxTmpNoise2, settings.MaxTmpNoise3 });
 }
 
 void TPostProcessPass::ApplyNicDeblocker(TPlanarImage& frame, const TVideoFilterSettings& settings)
@@ -156,9 +163,15 @@ void TPostProcessPass::ApplyNicDeblocker(TPlanarImage& frame, const TVideoFilter
     // The thresholds count small steps among 28 and among 56.
     const int inRow = std::clamp<int>(settings.NicXThr, 0, 255) * 9 / 28;
     const int inColumn = std::clamp<int>(settings.NicYThr, 0, 255) * 9 / 56;
+    DeblockAsChosen(frame, settings, inRow, inColumn, false);
+}
+
+void TPostProcessPass::DeblockAsChosen(
+    TPlanarImage& frame, const TVideoFilterSettings& settings, int flatInRow, int flatInColumn, bool stepsByQuantiser)
+{
     const auto job = [=](unsigned word) {
         return TDeblocker::TJob { bool(word & LumaHorizontal), bool(word & LumaVertical), bool(word & LumaDering),
-            inRow, inColumn };
+            flatInRow, flatInColumn, stepsByQuantiser };
     };
     Deblock(frame, job(ModeWord(settings)), job(ModeWord(settings) >> 4));
 }

@@ -5,11 +5,10 @@
 namespace Rows {
 
 inline constexpr TPageRow deblockers[] = {
-    Needs(UsualDeblocker),
+    Needs(PostProcessing),
     Heading("TheUsualOneHeading", "기본"),
     Check("PostProcMPlayer", "사용"),
     Check("PostProcAccDeBlk", "더 정확하고 느리게").If("PostProcMPlayer"),
-    Needs(PostProcessing),
     Heading("SmoothingOfEdgesHeading", "가장자리 완화"),
     Check("PostProcNic", "사용"),
     Check("NicFirst", "기본 방법보다 먼저").If("PostProcNic"),

@@ -7,7 +7,6 @@ namespace Rows {
 inline constexpr TPageRow postProcess[] = {
     Needs(PictureEffects),
     Choice("PostProcessMode", "블록 제거", "사용 안 함|단계로 선택|직접 선택").Else(2),
-    Needs(ChosenDeblocker),
     Slider("PPPreset", "단계", 0, 6).If("PostProcessMode", 1),
     Slider("DeBlockStrenth_1", "강도", 0, 512).In("%", 2.56).If("PostProcessMode"),
     Heading("YourChoiceHeading", "직접 선택").InColumns(2),
@@ -17,7 +16,6 @@ inline constexpr TPageRow postProcess[] = {
     Check("ChromVertLock", "색의 세로 블록").If("PostProcessMode", 2),
     Check("LumDering", "밝기의 링잉").If("PostProcessMode", 2),
     Check("ChromDering", "색의 링잉").If("PostProcessMode", 2),
-    Needs(PostprocLibrary),
     Heading("AlongWithItHeading", "함께 적용").InColumns(2),
     Check("LumLevelFix", "밝기 레벨을 늘임").If("PostProcessMode").If("PostProcMPlayer"),
     Check("ChromLevelFix", "색 레벨을 늘임").If("PostProcessMode").If("PostProcMPlayer"),

@@ -1,4 +1,3 @@
-#include "filterbase/PostProcessor.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "plugins/PlugIns.h"
@@ -70,14 +69,6 @@ static void ChooseAnOutsideFilter(TTrial& trial)
         trial.Player.PlugIns->DScaler->Enable(*filter, filter->Path == Example("FLT_invert"));
 }
 
-static void ChooseOwnFiltersWithoutALibrary(TTrial& trial)
-{
-    if (TPostProcessor::IsThere())
-        return;
-    Filters(trial).OldDeinterlace.Set(4);
-    Filters(trial).PostProcNic.Set(true);
-}
-
 static const TActions actions("PictureFilterRows", [] {
     const auto oneMode = [](TTrial& t) {
         Filters(t).SharpenMode.Set(2);
@@ -93,8 +84,7 @@ static const TActions actions("PictureFilterRows", [] {
     }
     return TActions::TTable {
         { simple, Film, PictureChanges() },
-        { "N180 N170", Film, PictureChanges(), ChooseOwnFiltersWithoutALibrary },
-        { "Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
+        { "N180 N170 Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
         { "N205", Film, Becomes([](TTrial& t) { return Filters(t).SharpenMode == 2; }), oneMode },
         { "DScaler1", Film, PictureChanges(), ChooseAnOutsideFilter },
         { "N357", Film, PictureChanges(), [](TTrial& t) { Filters(t).LumOffsetX.Set(8); } },

@@ -1,6 +1,7 @@
 #include "filterbase/PostProcessor.h"
 #include "tests/Media.h"
 #include "tests/video/filters/Clip.h"
+#include "video/filters/PostProcessPass.h"
 #include "video/transform/FramePath.h"
 
 #include <cmath>
@@ -80,12 +81,8 @@ QString Kernel(const QString& weights, const QString& factor, const QString& pla
     return "convolution=" + options.join(':');
 }
 
-// Later systems have no libpostproc. There the player does without, and so does ffmpeg.
-bool CanTry(const QString& filter)
-{
-    const bool isOfLibrary = filter.startsWith("pp=") || filter == "PostProcMPlayer";
-    return !isOfLibrary || TPostProcessor::IsThere();
-}
+// Later systems have no libpostproc, and so ffmpeg has no such filter there.
+bool CanTry(const QString& filter) { return !filter.startsWith("pp=") || TPostProcessor::IsThere(); }
 
 } // namespace
 
@@ -125,6 +122,44 @@ TEST(PictureFilters, AgreeWithFfmpeg)
     }
 }
 
+TEST(PictureFilters, LookTheSameWithoutLibpostproc)
+{
+    if (!TPostProcessor::IsThere())
+        GTEST_SKIP() << "It isn't here to be compared with.";
+    constexpr int identical = 100;
+    const std::pair<QString, int> cases[] = {
+        { "DeInterlace=1", identical },
+        { "DeInterlace=2", identical },
+        { "DeInterlace=3", identical },
+        { "DeInterlace=5", identical },
+        { "DeInterlace=6", identical },
+        { "PostProcessMode=2 LumDering=0 ChromDering=0", identical },
+        { "PostProcessMode", 48 },
+        { "PostProcessMode PostProcAccDeBlk=0", 48 },
+        { "PostProcessMode PPPreset=0 TempDeNoise", 48 },
+        { "PostProcessMode LumLevelFix", 48 },
+        { "PostProcessMode LumLevelFix FullYRange=0", 48 },
+    };
+    for (const TClip& film : { Noisy(), TClip { { 131, 97 }, Noisy().Bytes.first(131 * 97 * 9) } }) {
+        for (const auto& [values, least] : cases) {
+            const TFilterChoice choice = ChoiceOf(values);
+            const auto with = [&](bool hasLibrary) {
+                TPostProcessPass pass(hasLibrary);
+                TClip result { film.Size, {} };
+                const auto picture = MakePlanar(film.Size), work = MakePlanar(film.Size);
+                for (int i = 0; i < film.Count(); i++) {
+                    film.Read(i, *picture);
+                    pass.PostProcessPicture(*work, *picture, *choice.Settings, {});
+                    result.Add(*picture);
+                }
+                return result;
+            };
+            const int border = values.startsWith("DeInterlace") ? 0 : 8; // where a block's edge lacks neighbours
+            EXPECT_GE(Between(with(false), with(true), border).Decibels, least) << qPrintable(values);
+        }
+    }
+}
+
 TEST(PictureFilters, ChangeNothingWhereNothingIsAsked)
 {
     for (const char* values : { "", "SharpenMode=5 DeInterlace=8 PictureProperty", "IgnoreVideoFilter InverseFilter" })
@@ -153,12 +188,11 @@ TEST(PictureFilters, DeinterlacersRemoveCombs)
         return count;
     };
     EXPECT_GT(combs(woven), 500);
-    for (const char* values : { "DeInterlace=4", "DeInterlace=7", "DeInterlace=7 TomsMoVertF TomsMoSearchF=30" })
+    for (const char* values : { "DeInterlace=1", "DeInterlace=2", "DeInterlace=3", "DeInterlace=4", "DeInterlace=5",
+             "DeInterlace=6", "DeInterlace=7", "DeInterlace=7 TomsMoVertF TomsMoSearchF=30" })
         EXPECT_EQ(combs(woven.With(values)), 0) << values;
-    if (CanTry("pp=li")) {
-        EXPECT_GT(Between(woven.With("DeInterlace=7"), upper, 8, 1).Decibels,
-            Between(woven.With("DeInterlace=1"), upper, 8, 1).Decibels + 3);
-    }
+    EXPECT_GT(Between(woven.With("DeInterlace=7"), upper, 8, 1).Decibels,
+        Between(woven.With("DeInterlace=1"), upper, 8, 1).Decibels + 3);
 }
 
 TEST(PictureFilters, DeblockersHalveTheBlocks)
@@ -176,8 +210,6 @@ TEST(PictureFilters, DeblockersHalveTheBlocks)
     ASSERT_GT(before, 2);
     for (const QString values : { "PostProcMPlayer", "PostProcNic", "XVIDPostProcess XVIDPPDeringY", "FastSppDeblocker",
              "SPPDeblocker", "PP7Deblocker" }) {
-        if (!CanTry(values))
-            continue;
         EXPECT_LT(blocks(coded.With("PostProcessMode PostProcMPlayer=0 " + values)), before / 2) << qPrintable(values);
     }
 
