@@ -2,6 +2,7 @@
 
 #include "filterbase/CodecModule.h"
 #include "filterbase/frames/PlanarImage.h"
+#include "platform/filters/FfmpegVersions.h"
 
 #include <cstring>
 
@@ -44,6 +45,23 @@ template <class Library> const Library& Loaded()
 
 bool IsLargeEnough(const TPlanarImage& picture) { return std::min(picture.VisibleWidth, picture.Height) >= leastSide; }
 
+// Blocks reach past the last column and row; they shall find the picture's edge there.
+void RepeatEdges(uint8_t* plane, int stride, int width, int height, int block)
+{
+    const int more = std::min(FFALIGN(width, block), stride) - width;
+    for (uint8_t* end = plane + width; more > 0 && end < plane + size_t(height) * size_t(stride); end += stride)
+        std::memset(end, end[-1], size_t(more));
+    uint8_t* behind = plane + size_t(height) * size_t(stride);
+    std::memcpy(behind, behind - stride, size_t(stride));
+}
+
+void RepeatEdges(TPlanarImage& picture)
+{
+    RepeatEdges(picture.PlaneY, picture.Width, picture.VisibleWidth, picture.Height, 16);
+    for (uint8_t* plane : { picture.PlaneU, picture.PlaneV })
+        RepeatEdges(plane, picture.ChromaWidth(), (picture.VisibleWidth + 1) / 2, picture.ChromaHeight(), 8);
+}
+
 auto NewFrame()
 {
     const auto free = [](AVFrame* frame) { av_frame_free(&frame); };
@@ -84,10 +102,13 @@ bool TLibraryFilter::Open()
 
 bool TLibraryFilter::Process(const std::string& options, TPlanarImage& picture, const TQuantiserTable* quantisers)
 {
-    if (!IsLargeEnough(picture))
+    const QSize whole(FFALIGN(picture.VisibleWidth, name == std::string_view("fspp") ? fsppWidths : 1), picture.Height);
+    if (!IsLargeEnough(picture) || whole.width() > picture.Width)
         return false;
-    if (const QSize visible(picture.VisibleWidth, picture.Height); visible != size || options != optionText) {
-        size = visible;
+    if (whole.width() > picture.VisibleWidth)
+        RepeatEdges(picture);
+    if (whole != size || options != optionText) {
+        size = whole;
         optionText = options;
         if (!Open())
             graph.reset();
@@ -125,16 +146,6 @@ struct TPostprocLibrary {
     ENTRY(pp_free_mode);
 };
 
-// Blocks reach past the last column and row; they shall find the picture's edge there.
-void RepeatEdges(uint8_t* plane, int stride, int width, int height, int block)
-{
-    const int more = std::min(FFALIGN(width, block), stride) - width;
-    for (uint8_t* end = plane + width; more > 0 && end < plane + size_t(height) * size_t(stride); end += stride)
-        std::memset(end, end[-1], size_t(more));
-    uint8_t* behind = plane + size_t(height) * size_t(stride);
-    std::memcpy(behind, behind - stride, size_t(stride));
-}
-
 } // namespace
 
 QString TPostProcessor::LibraryName() { return "libpostproc.so." AV_STRINGIFY(LIBPOSTPROC_VERSION_MAJOR); }
@@ -157,9 +168,7 @@ bool TPostProcessor::Process(
     if (!context || !parsedMode)
         return false;
 
-    RepeatEdges(source.PlaneY, source.Width, source.VisibleWidth, source.Height, 16);
-    for (uint8_t* plane : { source.PlaneU, source.PlaneV })
-        RepeatEdges(plane, source.ChromaWidth(), (source.VisibleWidth + 1) / 2, source.ChromaHeight(), 8);
+    RepeatEdges(source);
     const uint8_t* from[] = { source.PlaneY, source.PlaneU, source.PlaneV };
     uint8_t* to[] = { target.PlaneY, target.PlaneU, target.PlaneV };
     const int strides[] = { source.Width, source.ChromaWidth(), source.ChromaWidth() };
