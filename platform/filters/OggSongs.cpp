@@ -6,6 +6,7 @@
 
 #include <QtEndian>
 
+#include <array>
 #include <numeric>
 
 namespace {
@@ -30,6 +31,69 @@ std::optional<OggPage> NextPage(IAsyncReader& reader, int64_t from)
     if (at < 0 || at + headSize > qsizetype(got))
         return {};
     return OggPage { from + at, qFromLittleEndian<uint32_t>(bytes.constData() + at + 14), (bytes[at + 5] & 2) != 0 };
+}
+
+// How long a song of FLAC had been running when somebody tuned in to its station. Its first page with sound states when
+// that ends, and the blocks in it are equally long.
+int64_t SamplesBeforeFlac(IAsyncReader& reader, int64_t begin, int64_t blockLength)
+{
+    constexpr size_t headSize = 27;
+    const auto first = NextPage(reader, begin);
+    bool holdsStart = true; // the page before, of a block that it leaves open
+    for (int64_t at = first ? first->At : begin;;) {
+        std::array<uint8_t, headSize + 255> head {};
+        size_t got = 0;
+        (void)reader.SyncRead(at, std::as_writable_bytes(std::span(head)), got);
+        if (got < headSize || !std::ranges::equal(std::span(head).first(4), std::string_view("OggS")))
+            return 0;
+        const auto end = qFromLittleEndian<int64_t>(head.data() + 6);
+        const auto sizes = std::span(head).subspan(headSize, head[headSize - 1]);
+        if (end > 0) {
+            const bool lacksStart = (head[5] & 1) && !holdsStart;
+            const auto blocks = std::ranges::count_if(sizes, [](uint8_t size) { return size < 255; }) - lacksStart;
+            return std::max<int64_t>(end - blocks * blockLength, 0);
+        }
+        holdsStart = end < 0;
+        at += std::accumulate(sizes.begin(), sizes.end(), int64_t(headSize + sizes.size()));
+    }
+}
+
+// Who tunes in to a station gets the clock of its song. libavformat takes what was missed off the length of Vorbis and
+// Speex, but not of Opus and FLAC, and lets the first page of FLAC begin at 0.
+class OggSong : public Container {
+public:
+    explicit OggSong(std::unique_ptr<OpenedFilm> film);
+
+private:
+    int ReadPacket(AVPacket& packet) override;
+
+    int64_t missed = 0; // of FLAC, in samples
+};
+
+OggSong::OggSong(std::unique_ptr<OpenedFilm> film)
+    : Container(std::move(film))
+{
+    const AVStream& sound = *context->streams[0];
+    const AVCodecParameters& codec = *sound.codecpar;
+    if (codec.codec_id == AV_CODEC_ID_FLAC && codec.extradata_size >= 4) {
+        missed = SamplesBeforeFlac(*source->Reader, source->Begin, qFromBigEndian<uint16_t>(codec.extradata + 2));
+        if (missed > 0)
+            context->start_time = av_rescale_q(missed, sound.time_base, { 1, AV_TIME_BASE });
+    } else if (codec.codec_id != AV_CODEC_ID_OPUS) {
+        return;
+    }
+    if (context->start_time > 0 && context->duration > context->start_time)
+        context->duration -= context->start_time;
+}
+
+int OggSong::ReadPacket(AVPacket& packet)
+{
+    const int error = Container::ReadPacket(packet);
+    if (error >= 0 && packet.stream_index == 0 && packet.pts >= 0 && packet.pts < missed) {
+        packet.pts += missed;
+        packet.dts = packet.pts;
+    }
+    return error;
 }
 
 } // namespace
@@ -80,7 +144,7 @@ bool OggSongs::Open(Time from, int64_t byte)
         film->Visible = next ? *next - byte : film->Visible;
     } while (film->Open({}) < 0); // stations send some without sound
     songs[from] = byte;
-    song = std::make_unique<Container>(std::move(film));
+    song = std::make_unique<OggSong>(std::move(film));
     song->Select({ 0 });
     start = from;
 

@@ -411,3 +411,31 @@ TEST(Container, LeadsToEachPlaceOfALaterSong)
     EXPECT_TRUE(file->Seek(100 * second));
     EXPECT_NEAR(readTo(1000), 140, 0.1);
 }
+
+// Its clock had been running when the recording began.
+TEST(Container, GoesOnBehindTheSongThatAStationWasIn)
+{
+    for (const char* codec : { "libopus", "flac" }) {
+        SCOPED_TRACE(codec);
+        QByteArray songs;
+        for (const int clock : { 20, 0 }) {
+            QFile song(Media(QString("at%1.%2.ogg").arg(clock).arg(codec),
+                QString("-f lavfi -i sine=d=4 -c:a %1 -output_ts_offset %2").arg(codec).arg(clock)));
+            ASSERT_TRUE(song.open(QIODevice::ReadOnly));
+            songs += song.readAll();
+        }
+        Result result = S_OK;
+        const auto file = Container::Open(std::make_shared<CountingReader>(songs), "station.ogg", result);
+        ASSERT_TRUE(file);
+        EXPECT_NEAR(double(file->Duration()) / second, 8, 0.1);
+        file->Select({ 0 });
+        for (const double from : { 0., 2.5 }) {
+            EXPECT_NEAR(double(file->Seek(Time(from * second)).value_or(-second)) / second, from, 1.1);
+            Time last = Time(from * second), longestStep = 0;
+            while (const PacketPtr packet = file->Read())
+                longestStep = std::max(longestStep, file->TimeOf(*packet) - std::exchange(last, file->TimeOf(*packet)));
+            EXPECT_LT(longestStep, second / 5);
+            EXPECT_NEAR(double(last) / second, 8, 0.2);
+        }
+    }
+}
