@@ -15,6 +15,7 @@
 #include "engine/subtitles/SubtitleSite.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdNavigator.h"
+#include "platform/filters/AddressReader.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -476,8 +477,12 @@ void TCurrentSubtitles::LoadFromServer()
 {
     const QString& film = player.Now.FileName;
     const auto& types = settings.Options().Get<TFileTypeOptions>();
-    const bool isOnServer = film.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(film)
-        && !player.Playback->IsStation() // a channel has no files beside it
+    // A channel has no files beside it, and some servers end it when they are asked for one.
+    const TPlayback& playback = *player.Playback;
+    const auto address = FindFilterByInterface<AddressReader>(*playback.Graph());
+    const bool isChannel =
+        playback.IsStation() || (playback.GetMediaDuration() == 0 && address && !address->HasLength());
+    const bool isOnServer = film.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(film) && !isChannel
         && IsOfTypes(film, types.Video.Extensions + u';' + types.Other.Extensions);
     QStringList names(LastSubtitleOf(settings, film));
     if (!IsWebAddress(names[0])) {

@@ -15,6 +15,7 @@ public:
     virtual QByteArray Proxy() const = 0;      // "http://proxy:8080", through which it is asked; empty: none of its own
     virtual bool IsInterrupted() const = 0;    // asked all the time: then let go of the server at once
     std::atomic<bool> HasRefused { false };    // although time was given for its last connection to end
+    std::atomic<bool> HasLength { false };     // in bytes, which a channel lacks; known once a film is opened
     static const char* const allowedProtocols; // what an address may lead to: never a file or a device
 };
 
@@ -27,6 +28,7 @@ public:
     Result Load(const QString& address, const MediaType* type = nullptr) override; // doesn't ask the server yet
     QString FileName() const override { return address; }
     void Interrupt() override { isLeft = true; }
+    bool HasLength() const { return output.HasLength; }
 
 private:
     class ReaderPin : public OutputPin, public IAsyncReader, public IAddress {

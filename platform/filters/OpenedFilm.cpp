@@ -104,6 +104,7 @@ int OpenedFilm::OpenAddress()
         return error;
     if (!GoesOnAnew())
         av_opt_set_int(Context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
+    Address->HasLength = Context->pb && avio_size(Context->pb) > 0;
     Servers->WaitFor(ToGoOn);
     Context->use_wallclock_as_timestamps = Is("mpjpeg"); // a camera sends at any rate, and states none
     return avformat_find_stream_info(Context, nullptr);

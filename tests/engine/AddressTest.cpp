@@ -50,6 +50,8 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.send_response(200)
             if self.path.startswith('/station/'):
                 self.send_header('icy-name', 'Radio')
+            if self.path.startswith('/endless/channel'):
+                self.send_header('Accept-Ranges', 'bytes')
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
@@ -515,7 +517,18 @@ TEST_F(Address, HasItsSubtitlesBesideIt)
     EXPECT_TRUE(shows(host + "/film/other.mkv", host + "/film/other.srt"));
     Media("unmeasured.m1v", "-f lavfi -i testsrc=s=160x120:d=9"); // it doesn't say how long it is
     Text("unmeasured.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
-    EXPECT_TRUE(shows(host + "/film/unmeasured.m1v", host + "/film/unmeasured.srt"));
+    const Server secure(Certificate("films.pem"));
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
+    for (const QString& from : { host, secure.Host })
+        EXPECT_TRUE(shows(from + "/film/unmeasured.m1v", from + "/film/unmeasured.srt")) << from.toStdString();
+    TServerCertificate::Prompt = {};
+
+    // A channel has none, and its server may end it when it is asked for one.
+    const QString channel = host + "/endless/" + Film("channel.ts", 9).section('/', -1);
+    Text("channel.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
+    bench.Opening->PlayEntry(channel);
+    ASSERT_TRUE(bench.Plays(channel) && bench.IsAtLeast(second));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, "");
 
     // What a person has chosen once.
     Shell("cd '" + Folder() + "' && zip -q films.zip bare.mkv");
