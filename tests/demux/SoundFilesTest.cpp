@@ -35,9 +35,13 @@ TEST(SoundFiles, AgreeWithFfprobe)
     };
     for (const auto& [name, how] : songs)
         EXPECT_EQ(DifferencesFromFfprobe(Song(name, how), InstallMP3Parser, { .Length = second / 5 }), "") << name;
-    for (const auto& [name, how] :
-        { std::pair("mono.aac", ""), std::pair("eight.aac", "-ac 8 -b:a 128k -write_id3v2 1") })
-        EXPECT_EQ(DifferencesFromFfprobe(Song(name, how), InstallAACParser, { .SoundIsReframed = true }), "") << name;
+
+    // ffmpeg 9 writes eight channels only with a table of their own, and a header that leaves their number to it.
+    QByteArray eight = BytesOfFile(Song("table.aac", "-ac 8 -aac_pce 1 -b:a 128k -write_id3v2 1"));
+    eight.replace(QByteArray::fromHex("FFF15000"), QByteArray::fromHex("FFF151C0"));
+    for (const QString& song : { Song("mono.aac"), FileOfBytes("eight.aac", eight) })
+        EXPECT_EQ(DifferencesFromFfprobe(song, InstallAACParser, { .SoundIsReframed = true }), "")
+            << song.toStdString();
 }
 
 TEST(SoundFiles, TheEncodersSilenceIsNotHeard)

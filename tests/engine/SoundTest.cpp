@@ -464,15 +464,16 @@ TEST(Sound, OnlyTheBeginningOfAnItemIsHeardWithoutAFade)
 
 TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
 {
+    // Newer versions of ffmpeg make a rough tone of 440 Hz in RealAudio.
     for (const QString& film :
-        { Media("standing.rm", "-f lavfi -i color=s=64x48:d=3 -f lavfi -i sine=d=3 -c:v rv20 -c:a ra_144 -ar 8000"),
-            Media("creeping.mkv", picture + "-f lavfi -i sine=d=3 -c:v mpeg4 -c:a mp2 -bsf:a setts=ts=TS/10") }) {
+        { Media("standing.rm", "-f lavfi -i color=s=64x48:d=3 -f lavfi -i sine=430:d=3 -c:v rv20 -c:a ra_144 -ar 8000"),
+            Media("creeping.mkv", picture + "-f lavfi -i sine=430:d=3 -c:v mpeg4 -c:a mp2 -bsf:a setts=ts=TS/10") }) {
         Bench bench;
         Listening ear(bench);
         bench.Opening->PlayEntry(film);
         ASSERT_TRUE(bench.Plays(film));
         ear.Play(1.5);
-        EXPECT_NEAR(ear.Hertz(), 440, 15) << film.toStdString();
+        EXPECT_NEAR(ear.Hertz(), 430, 15) << film.toStdString();
     }
 }
 

@@ -112,7 +112,7 @@ TEST(Container, CountsAPictureThatStandsForLong)
         SCOPED_TRACE(name);
         const auto container = OpenOnDisk(Media(name,
             "-f lavfi -i testsrc2=s=160x120:r=25:d=100 -f lavfi -i sine=d=100 -vf \"select='lt(t,30)+gt(t,70)'\" "
-            "-vsync vfr -c:v mpeg2video -q:v 2 -c:a mp2 -b:a 32k"));
+            "-fps_mode vfr -c:v mpeg2video -q:v 2 -c:a mp2 -b:a 32k"));
         ASSERT_TRUE(container);
         EXPECT_NEAR(double(container->Duration()) / second, 100, 0.5);
     }
