@@ -328,7 +328,11 @@ void TComparison::CompareTime(const QString& name, const TDemuxPacket& ours, con
 {
     const TProbedPacket& packet = theirs.Packets[index];
     const auto our = TimeOf(ours);
-    const auto their = ours.Start ? packet.Start : packet.DecodeTime;
+    auto their = ours.Start ? packet.Start : packet.DecodeTime;
+    // Of a picture whose first bytes lie across the border of two packets, ffprobe says the time of the next one.
+    if (theirs.Kind == "video" && their && packet.Start && index + 1 < theirs.Packets.size()
+        && theirs.Packets[index + 1].Start == packet.Start)
+        *their -= packet.Duration;
     const Time most = theirs.Kind == "audio" ? leeway.SoundTimes : leeway.PictureTimes;
     if (our ? their && std::abs(*our - *their) > most : index == 0 && packet.Start)
         Differs(name + ", times", QString("packet %1 at %2, not %3").arg(index).arg(Said(our), Said(their)));
