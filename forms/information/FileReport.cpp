@@ -41,6 +41,7 @@ struct TMediaInfoLibrary {
     TCodecModule Module = LoadLibraryFromAppFolder("libmediainfo.so.0");
     bool IsThere = true;
     ENTRY(New);
+    ENTRY(Option);
     ENTRY(Open);
     ENTRY(Count_Get);
     ENTRY(Get);
@@ -82,7 +83,7 @@ TStreamLines DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number
         };
         const QString value = part(MediaInfo_Info_Text), name = part(MediaInfo_Info_Name);
         if (value.isEmpty() || !part(MediaInfo_Info_Options).startsWith(u'Y')
-            || name == u"FileExtension_Invalid") // it speaks of the name by which the library was given the file
+            || name == u"FileExtension_Invalid") // later versions say it in words, too
             continue;
         const QString label = part(MediaInfo_Info_Name_Text);
         stream.second << (label.isEmpty() ? name : label) + " : " + value + part(MediaInfo_Info_Measure_Text);
@@ -91,7 +92,8 @@ TStreamLines DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number
 }
 
 // Damaged files crash the library, or make it take all memory. So the program is started once more for it, with this
-// word and the file as its input, and ends within these limits before anything of the player has begun.
+// word, the file's extension and the file as its input, and ends within these limits before anything of the player has
+// begun.
 constexpr char describeInput[] = "/describe-input";
 constexpr char inputName[] = "/proc/self/fd/0"; // the library opens only names that the locale can spell
 constexpr int noLibrary = 3;
@@ -113,13 +115,15 @@ void LimitThisProcess()
 
 [[gnu::constructor]] void DescribeInput(int argc, char** argv)
 {
-    if (argc != 2 || argv[1] != std::string_view(describeInput))
+    if (argc != 3 || argv[1] != std::string_view(describeInput))
         return;
     LimitThisProcess();
     if (!Library().IsThere)
         _exit(noLibrary);
     void* const handle = Library().New();
     const std::wstring name(std::begin(inputName), std::end(inputName) - 1);
+    const std::wstring called = name + QString::fromUtf8(argv[2]).toStdWString();
+    Library().Option(handle, L"File_FileName", called.c_str()); // it warns of an extension that doesn't fit
     const auto format = [&] {
         return Library().Get(handle, MediaInfo_Stream_General, 0, L"Format", MediaInfo_Info_Text, MediaInfo_Info_Name);
     };
@@ -252,8 +256,10 @@ TFileDescription DescribeFile(const QString& fileName)
         return { TFileDescription::Unreadable };
 
     const QString own = QString("/proc/%1/").arg(getpid());
-    const QString command = QString("exec %1exe %2 <%1fd/%3 2>/dev/null").arg(own, describeInput).arg(file.handle());
-    std::FILE* const other = popen(command.toLatin1(), "re");
+    const QString extension = ExtensionOfFile(fileName).replace(u'\'', "'\\''");
+    const QString command = QString("exec %1exe %2 '%3' <%1fd/%4 2>/dev/null")
+                                .arg(own, describeInput, extension, QString::number(file.handle()));
+    std::FILE* const other = popen(NativeName(command), "re");
     if (!other)
         return { TFileDescription::Failed };
     QFile output;
@@ -272,8 +278,10 @@ TFileDescription DescribeFile(const QString& fileName)
 
     TFileDescription described { TFileDescription::Described, ReadableNames(fileName) };
     for (auto& [heading, parameters] : streams) {
-        for (QString& parameter : parameters)
-            parameter = InOwnCodePage(parameter).replace(inputName, described.Name);
+        for (QString& parameter : parameters) {
+            const qsizetype name = parameter.indexOf(inputName);
+            parameter = name < 0 ? InOwnCodePage(parameter) : parameter.first(name) + described.Name;
+        }
         described.Streams.push_back({ heading, parameters });
     }
     return described;
