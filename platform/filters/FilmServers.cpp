@@ -190,6 +190,7 @@ int FilmServers::Open(AVFormatContext*& film)
     av_dict_set(&options, "reconnect_delay_max", "30", 0);
     av_dict_set(&options, "http_multiple", "0", 0);       // pieces that come at the same time delay each other
     av_dict_set(&options, "rtsp_flags", "prefer_tcp", 0); // hardly any firewall lets the other way through
+    av_dict_set(&options, "tls_verify", "0", 0); // of a camera: nobody vouches for one. Trust says it for all others
     const int error = avformat_open_input(&film, address->Address().constData(), nullptr, &options);
     av_dict_free(&options);
     isOpen = error >= 0;

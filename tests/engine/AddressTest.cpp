@@ -724,7 +724,7 @@ TEST_F(Address, OfACameraPlaysAsFastAsItSends)
 // Speaks RTSP. Over the connection itself it sends two seconds of sound, from whose middle a minute is missing, and
 // breaks off. What it would send beside the connection is lost. It says of a recording when that was made.
 static const char* const doorCamera = R"(
-import socketserver, struct, sys
+import socketserver, ssl, struct, sys
 class Camera(socketserver.StreamRequestHandler):
     def handle(self):
         while True:
@@ -733,7 +733,7 @@ class Camera(socketserver.StreamRequestHandler):
             if not asked:
                 return
             about = (b'v=0\r\no=- 0 0 IN IP4 0.0.0.0\r\ns=Door\r\nt=0 0\r\nm=audio 0 RTP/AVP 8\r\na=control:sound\r\n'
-                + b''.join(b'a=range:clock=%s\r\n' % made.encode() for made in sys.argv[1:])
+                + b''.join(b'a=range:clock=%s\r\n' % made.encode() for made in sys.argv[2:])
                 if asked[0] == b'DESCRIBE' else b'')
             self.wfile.write(b'RTSP/1.0 200 OK\r\nCSeq: %s\r\nSession: 1\r\nContent-Type: application/sdp\r\n'
                 b'Transport: %s;server_port=9-10\r\nContent-Length: %d\r\n\r\n%s'
@@ -744,17 +744,23 @@ class Camera(socketserver.StreamRequestHandler):
                     self.wfile.write(struct.pack('>cBHBBHII', b'$', 0, 172, 128, 8, i, time, 1) + b'\xd5' * 160)
                 return
 server = socketserver.TCPServer(('127.0.0.1', 0), Camera)
+if sys.argv[1]:
+    context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    context.load_cert_chain(sys.argv[1])
+    server.socket = context.wrap_socket(server.socket, server_side=True)
 print(server.server_address[1], flush=True)
 server.serve_forever()
 )";
 
 // Null: it can't be opened.
-static std::unique_ptr<Container> FilmOf(QProcess& camera, const QStringList& recorded = {})
+static std::unique_ptr<Container> FilmOf(
+    QProcess& camera, const QStringList& recorded = {}, const QString& certificate = {})
 {
-    camera.start("python3", QStringList { "-c", doorCamera } + recorded);
+    camera.start("python3", QStringList { "-c", doorCamera, certificate } + recorded);
     const auto reader = std::make_shared<AddressReader>();
+    const QString scheme = certificate.isEmpty() ? "rtsp" : "rtsps";
     if (!camera.waitForReadyRead(20000)
-        || reader->Load("rtsp://127.0.0.1:" + camera.readLine().trimmed() + "/door") != S_OK)
+        || reader->Load(scheme + "://127.0.0.1:" + camera.readLine().trimmed() + "/door") != S_OK)
         return nullptr;
     Result result = S_OK;
     auto film = Container::Open(Query<IAsyncReader>(reader->Pins()[0]), {}, result);
@@ -773,6 +779,15 @@ TEST(Addresses, OfACameraGoOnWhereItsNetFailedAndWhenItStartsAnew)
         ASSERT_TRUE(sound) << next;
         EXPECT_NEAR(double(film->TimeOf(*sound)), double(next), 100 * millisecond);
     }
+    camera.kill();
+    camera.waitForFinished();
+}
+
+TEST_F(Address, OfAnEncryptedCameraNeedsNobodyToVouchForIt)
+{
+    QProcess camera;
+    const auto film = FilmOf(camera, {}, Folder() + "/" + Certificate("camera"));
+    EXPECT_TRUE(film && film->Read());
     camera.kill();
     camera.waitForFinished();
 }
