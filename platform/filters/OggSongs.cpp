@@ -38,14 +38,15 @@ std::optional<OggPage> NextPage(IAsyncReader& reader, int64_t from)
 int64_t SamplesBeforeFlac(IAsyncReader& reader, int64_t begin, int64_t blockLength)
 {
     constexpr size_t headSize = 27;
+    constexpr int64_t longestStart = 16 << 20; // of pictures; a damaged file may have pages without sound up to its end
     const auto first = NextPage(reader, begin);
     bool holdsStart = true; // the page before, of a block that it leaves open
-    for (int64_t at = first ? first->At : begin;;) {
+    for (int64_t at = first ? first->At : begin; at < begin + longestStart;) {
         std::array<uint8_t, headSize + 255> head {};
         size_t got = 0;
         (void)reader.SyncRead(at, std::as_writable_bytes(std::span(head)), got);
         if (got < headSize || !std::ranges::equal(std::span(head).first(4), std::string_view("OggS")))
-            return 0;
+            break;
         const auto end = qFromLittleEndian<int64_t>(head.data() + 6);
         const auto sizes = std::span(head).subspan(headSize, head[headSize - 1]);
         if (end > 0) {
@@ -56,6 +57,7 @@ int64_t SamplesBeforeFlac(IAsyncReader& reader, int64_t begin, int64_t blockLeng
         holdsStart = end < 0;
         at += std::accumulate(sizes.begin(), sizes.end(), int64_t(headSize + sizes.size()));
     }
+    return 0;
 }
 
 // Who tunes in to a station gets the clock of its song. libavformat takes what was missed off the length of Vorbis and
@@ -76,9 +78,13 @@ OggSong::OggSong(std::unique_ptr<OpenedFilm> film)
     const AVStream& sound = *context->streams[0];
     const AVCodecParameters& codec = *sound.codecpar;
     if (codec.codec_id == AV_CODEC_ID_FLAC && codec.extradata_size >= 4) {
-        missed = SamplesBeforeFlac(*source->Reader, source->Begin, qFromBigEndian<uint16_t>(codec.extradata + 2));
-        if (missed > 0)
-            context->start_time = av_rescale_q(missed, sound.time_base, { 1, AV_TIME_BASE });
+        const int64_t before =
+            SamplesBeforeFlac(*source->Reader, source->Begin, qFromBigEndian<uint16_t>(codec.extradata + 2));
+        const int64_t start = av_rescale_q(before, sound.time_base, { 1, AV_TIME_BASE });
+        if (start <= 0 || start >= context->duration) // a damaged page states any time
+            return;
+        missed = before;
+        context->start_time = start;
     } else if (codec.codec_id != AV_CODEC_ID_OPUS) {
         return;
     }

@@ -439,3 +439,21 @@ TEST(Container, GoesOnBehindTheSongThatAStationWasIn)
         }
     }
 }
+
+// A damaged page states any time.
+TEST(Container, JumpsWithinAnOggSongWhoseFirstPageIsDamaged)
+{
+    QByteArray songs;
+    for (const char* name : { "damaged.ogg", "whole.ogg" }) {
+        QFile song(Media(name, "-f lavfi -i sine=d=4 -c:a flac"));
+        ASSERT_TRUE(song.open(QIODevice::ReadOnly));
+        songs += song.readAll();
+    }
+    const qsizetype tags = songs.indexOf("OggS", 4), sound = songs.indexOf("OggS", tags + 4);
+    qToLittleEndian<int64_t>(int64_t(1) << 40, songs.data() + sound + 6);
+    Result result = S_OK;
+    const auto file = Container::Open(std::make_shared<CountingReader>(songs), "songs.ogg", result);
+    ASSERT_TRUE(file);
+    file->Select({ 0 });
+    EXPECT_NEAR(double(file->Seek(3 * second).value_or(0)) / second, 3, 1.1);
+}
