@@ -16,13 +16,14 @@ int16_t More(int a, int b) { return int16_t(a) > int16_t(b) ? int16_t(a) : int16
 int16_t Size(int value) { return More(value, -value); }
 
 // `count` lines across an edge, side by side: pixel k of line i is lines[k * step + i]. The names are the standard's.
-VECTORISED void FilterEdges(
-    uint8_t* lines, ptrdiff_t step, const uint8_t* quantisers, int count, int16_t flatFrom, bool stepsByQuantiser)
+template <bool StepsByQuantiser>
+[[gnu::always_inline]] inline void FilterLines(
+    uint8_t* lines, ptrdiff_t step, const uint8_t* quantisers, int count, int16_t flatFrom)
 {
 #pragma GCC ivdep
     for (int i = 0; i < count; i++) {
         const int16_t qp = quantisers[i];
-        const auto small = int16_t(2 + stepsByQuantiser * ((qp >> 1) - 1)); // a condition would keep the vectors away
+        const auto small = int16_t(StepsByQuantiser ? (qp >> 1) + 1 : 2);
         int16_t v[10], smallSteps = 0, least = 255, most = 0;
 #pragma GCC unroll 10
         for (int k = 0; k < 10; k++)
@@ -57,6 +58,15 @@ VECTORISED void FilterEdges(
             lines[n * step + i] = uint8_t((sum >> 4 & smooths) | (kept & ~smooths));
         }
     }
+}
+
+VECTORISED void FilterEdges(
+    uint8_t* lines, ptrdiff_t step, const uint8_t* quantisers, int count, int16_t flatFrom, bool stepsByQuantiser)
+{
+    if (stepsByQuantiser)
+        FilterLines<true>(lines, step, quantisers, count, flatFrom);
+    else
+        FilterLines<false>(lines, step, quantisers, count, flatFrom);
 }
 
 // A pixel that lies, with all its neighbours, on one side of its block's threshold is smoothed a little.
