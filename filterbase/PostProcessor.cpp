@@ -2,7 +2,6 @@
 
 #include "filterbase/CodecModule.h"
 #include "filterbase/frames/PlanarImage.h"
-#include "platform/filters/FfmpegVersions.h"
 
 #include <cstring>
 
@@ -102,7 +101,9 @@ bool TLibraryFilter::Open()
 
 bool TLibraryFilter::Process(const std::string& options, TPlanarImage& picture, const TQuantiserTable* quantisers)
 {
-    const QSize whole(FFALIGN(picture.VisibleWidth, name == std::string_view("fspp") ? fsppWidths : 1), picture.Height);
+    // With other widths, fspp leaves wrong colours at the right edge, and ends the program after FFmpeg 7.1.
+    const int widths = name == std::string_view("fspp") ? 16 : 1;
+    const QSize whole(FFALIGN(picture.VisibleWidth, widths), picture.Height);
     if (!IsLargeEnough(picture) || whole.width() > picture.Width)
         return false;
     if (whole.width() > picture.VisibleWidth)

@@ -3,7 +3,6 @@
 
 extern "C" {
 #include <libavcodec/avcodec.h>
-#include <libavfilter/version.h>
 #include <libavformat/avformat.h>
 #include <libavutil/frame.h>
 }
@@ -70,9 +69,6 @@ using WrittenByte = uint8_t;
 #else
 using WrittenByte = const uint8_t;
 #endif
-
-// After 7.1, the filter fspp ends the program unless the picture's width is a multiple of this.
-constexpr int fsppWidths = LIBAVFILTER_VERSION_MAJOR < 11 ? 1 : 16;
 
 #ifndef AV_PROFILE_DTS
 #define AV_PROFILE_DTS FF_PROFILE_DTS

@@ -265,6 +265,8 @@ TEST(PictureFilters, PaddingIsNotMeasured)
     EXPECT_EQ(LumaAt(histogram, 0, 119), 0);
     EXPECT_EQ(LumaAt(histogram, 0, 118), 60);
     EXPECT_NEAR(LumaAt(Flat({ 130, 120 }, 60, 40).With("LevelControl AutoInLevel FullLuma"), 5, 5, 39), 124, 4);
+    const TClip deblocked = Flat({ 131, 120 }, 60).With("PostProcessMode PostProcMPlayer=0 FastSppDeblocker");
+    EXPECT_EQ(LumaAt(deblocked, 130, 60), 60);
 }
 
 TEST(PictureFilters, EachRunsOnceWhicheverPassesThereAre)
