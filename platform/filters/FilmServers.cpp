@@ -106,22 +106,48 @@ bool IsWebPage(AVIOContext& bytes)
     return text.startsWith("<!doctype html") || text.startsWith("<html");
 }
 
+// Some servers send AAC as MP3, or a list of pieces as text. Newer versions of libavformat trust the type that they
+// name more than the bytes, so it is hidden here.
+int LookAtFormat(AVIOContext& bytes, const AVInputFormat*& format, const char* name, unsigned from, unsigned to)
+{
+    const AVClass* const type = std::exchange(bytes.av_class, nullptr);
+    const int score = av_probe_input_buffer2(&bytes, &format, name, nullptr, from, to);
+    bytes.av_class = type;
+    return score;
+}
+
 // A station begins within a frame. libavformat then wants 128 KB of an MP3, and they come hardly faster than they play.
-// The type that the server names isn't enough: some send AAC under it.
 bool IsMP3Station(AVIOContext& bytes)
 {
     constexpr int fourFrames = 8 << 10; // of the longest; libavformat is half sure then
-    const QByteArray type = OptionOf(&bytes, "mime_type");
-    if (avio_size(&bytes) >= 0 || !(type.startsWith("audio/mpeg") || type.startsWith("audio/mp3")))
+    if (avio_size(&bytes) >= 0)
         return false;
     // By chance that much may look like another format, too. Hardly both of its halves do.
     for (const auto& [from, to] : { std::pair(0, fourFrames), { 0, fourFrames / 2 }, { fourFrames / 2, fourFrames } }) {
         const AVInputFormat* format = nullptr;
-        const int score = av_probe_input_buffer2(&bytes, &format, nullptr, nullptr, unsigned(from), unsigned(to));
+        const int score = LookAtFormat(bytes, format, nullptr, unsigned(from), unsigned(to));
         if (score >= AVPROBE_SCORE_RETRY && format == av_find_input_format("mp3"))
             return true;
     }
     return false;
+}
+
+// Null: libavformat finds it out.
+const AVInputFormat* FormatOf(AVIOContext& bytes, const char* address)
+{
+    constexpr unsigned startOfList = 2 << 10;
+    const AVInputFormat* format = nullptr;
+    (void)LookAtFormat(bytes, format, "list.m3u8", 0, startOfList);
+    if (format && format == av_find_input_format("hls"))
+        return format;
+    const QByteArray type = OptionOf(&bytes, "mime_type");
+    if (!type.startsWith("audio/mpeg") && !type.startsWith("audio/mp3"))
+        return nullptr;
+    if (IsMP3Station(bytes))
+        return av_find_input_format("mp3");
+    format = nullptr;
+    (void)LookAtFormat(bytes, format, address, 0, 0);
+    return format;
 }
 
 } // namespace
@@ -275,8 +301,8 @@ void FilmServers::TakeAnswer(const Part& part)
     av_opt_set_int(bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
     if (!hasLength) // a list may end here
         av_opt_set_int(bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
-    if (IsMP3Station(*bytes))
-        part.film.iformat = av_find_input_format("mp3");
+    if (const AVInputFormat* const format = FormatOf(*bytes, part.url.constData()))
+        part.film.iformat = format;
 }
 
 bool FilmServers::RestAfter(int error, const Part& part, int attempts)

@@ -262,6 +262,16 @@ TEST_F(Address, OfAListMayLeadElsewhere)
     EXPECT_TRUE(bench.Plays(host + "/to//lists/film.mpd")) << bench.Reports.join(' ').toStdString();
 }
 
+// Neither its name nor its type tells what it is.
+TEST_F(Address, OfAFilmInPiecesMayBeAnything)
+{
+    Media("pieces.m3u8", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -c:v libx264 -f hls");
+    Shell("cd '" + Folder() + "' && cp pieces.m3u8 watch");
+    Bench bench;
+    bench.Opening->PlayEntry(host + "/watch");
+    EXPECT_TRUE(bench.Plays(host + "/watch")) << bench.Reports.join(' ').toStdString();
+}
+
 TEST_F(Address, KeepsItsLoginWhereItsServerLeadsOn)
 {
     Shell("mkdir -p '" + Folder() + "/locked'");
