@@ -8,6 +8,26 @@ FilmInPieces::FilmInPieces(std::unique_ptr<OpenedFilm> film)
     , isHls(source->Is("hls"))
 {
     timeLine = TimeLine(!isHls); // its pieces follow each other
+    for (AVStream* stream : Streams()) {
+        if (IsListOfSubtitles(*stream)) // the film would wait for them, and could be sought no more
+            stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+    }
+    if (isHls && Duration())
+        CountFromWhereItWasJoined();
+    length = context->duration;
+}
+
+// Newer versions of libavformat count a match on the air from the start of its list, and state how long that is by now.
+void FilmInPieces::CountFromWhereItWasJoined()
+{
+    first.reset(av_packet_alloc());
+    if (Container::ReadPacket(*first) < 0)
+        first.reset();
+    const Time joined = first ? DecodingTimeOf(*first).value_or(0) : 0;
+    if (joined < second)
+        return;
+    context->start_time += av_rescale_q(joined, graphTime, { 1, AV_TIME_BASE });
+    context->duration = AV_NOPTS_VALUE;
 }
 
 FilmInPieces::~FilmInPieces()
@@ -120,10 +140,23 @@ bool FilmInPieces::GoToFirstPiece()
 
 // ---- going back to what is missing ----------------------------------------------------------------
 
+void FilmInPieces::ForgetRead()
+{
+    first.reset();
+    Container::ForgetRead();
+}
+
 int FilmInPieces::ReadPacket(AVPacket& packet)
 {
+    if (first) {
+        av_packet_move_ref(&packet, first.get());
+        first.reset();
+        return 0;
+    }
     for (;;) {
         const int error = reader ? reader->Read(packet) : Container::ReadPacket(packet);
+        if (isHls && context->duration != length) // it still grows
+            context->duration = length = AV_NOPTS_VALUE;
         const bool isListCut = error == AVERROR_INVALIDDATA && isHls && !Duration(); // of a channel
         if (isListCut && source->Servers && source->Servers->Rest())
             continue;

@@ -20,10 +20,12 @@ public:
 protected:
     bool GoTo(Time position, KeyFrame which) override;
     bool Jump(Time position, KeyFrame which) override;
+    void ForgetRead() override;
     int ReadPacket(AVPacket& packet) override;
     bool NoteProgress(const AVPacket& packet) override;
 
 private:
+    void CountFromWhereItWasJoined();
     Time TakeInWhatWasBefore();
     bool HasComeLongAgo() const;
     bool MakeReaderIfNeeded(); // true: it reads the film
@@ -34,6 +36,8 @@ private:
     void NoteLeap(const AVStream& stream, Time from, Time to);
 
     const bool isHls;
+    PacketPtr first;                     // read when it was opened
+    int64_t length;                      // as it was stated then
     std::unique_ptr<PieceReader> reader; // null: libavformat reads the film
     std::optional<bool> needsReader;
     Time movedBy = 0, movedAt = 0; // see `TakeInWhatWasBefore`; by and on the machine's clock

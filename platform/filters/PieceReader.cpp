@@ -100,14 +100,14 @@ QByteArray ListFrom(const QByteArray& list, size_t piece)
     return from;
 }
 
-QByteArrayList ListsIn(const QByteArray& list)
+QByteArrayList ListsIn(const QByteArray& list, bool withSubtitles)
 {
     QByteArrayList found;
     bool isQuality = false;
     for (const QByteArray& line : LinesOf(list)) {
         const QByteArray address = line.startsWith("#EXT-X-MEDIA:") ? Attribute(line, "URI") : QByteArray();
         const QByteArray type = address.isEmpty() ? QByteArray() : Attribute(line, "TYPE");
-        if (type == "AUDIO" || type == "VIDEO")
+        if (type == "AUDIO" || type == "VIDEO" || (type == "SUBTITLES" && withSubtitles))
             found += address;
         if (isQuality && !line.startsWith('#')) {
             found += line;
@@ -116,6 +116,11 @@ QByteArrayList ListsIn(const QByteArray& list)
         isQuality |= line.startsWith("#EXT-X-STREAM-INF:");
     }
     return found;
+}
+
+bool IsListOfSubtitles(const AVStream& stream)
+{
+    return stream.codecpar->codec_id == AV_CODEC_ID_WEBVTT && stream.codecpar->codec_tag == 0; // else it is in the film
 }
 
 struct PieceReader::List {
@@ -209,17 +214,33 @@ void PieceReader::Fetch(List& list) const
     list.Came = MachineTime();
 }
 
+// Newer versions of libavformat count lists of subtitles, too, and each list once.
+void PieceReader::FindLists()
+{
+    const std::span streams(film.streams, film.nb_streams);
+    const bool countsSubtitles =
+        std::ranges::any_of(streams, [](const AVStream* stream) { return IsListOfSubtitles(*stream); });
+    List first { film.url };
+    Fetch(first);
+    QByteArrayList all, unique;
+    for (const QByteArray& one : ListsIn(first.Text, countsSubtitles)) {
+        all += QUrl::fromEncoded(first.Place).resolved(QUrl::fromEncoded(one)).toEncoded();
+        if (!unique.contains(all.back()))
+            unique += all.back();
+    }
+    const bool countsAll =
+        std::ranges::any_of(streams, [&](const AVStream* stream) { return stream->id >= unique.size(); });
+    for (const QByteArray& address : countsAll ? all : unique)
+        lists.push_back({ address });
+    if (lists.empty() && !first.Text.isEmpty())
+        lists.push_back(std::move(first));
+}
+
 // What still grows is fetched for each jump.
 const PieceReader::List* PieceReader::Find(size_t number)
 {
-    if (lists.empty()) {
-        List first { film.url };
-        Fetch(first);
-        for (const QByteArray& one : ListsIn(first.Text))
-            lists.push_back({ QUrl::fromEncoded(first.Place).resolved(QUrl::fromEncoded(one)).toEncoded() });
-        if (lists.empty() && !first.Text.isEmpty())
-            lists.push_back(std::move(first));
-    }
+    if (lists.empty())
+        FindLists();
     if (number >= lists.size())
         return nullptr;
     List& list = lists[number];
@@ -299,6 +320,8 @@ bool PieceReader::Open(size_t number, double position)
     av_dict_free(&options);
     if (error < 0)
         return false;
+    // Newer versions of libavformat would connect anew for each piece, as the list comes from memory.
+    av_opt_set_int(part->Context, "http_persistent", 1, AV_OPT_SEARCH_CHILDREN);
     for (const AVStream* stream : std::span(film.streams, film.nb_streams)) {
         const size_t at = part->Streams.size();
         if (size_t(stream->id) == number && at < part->Context->nb_streams) {

@@ -36,6 +36,7 @@ private:
 
     bool HasGrown(const List& list) const; // since the film was opened
     void Fetch(List& list) const;
+    void FindLists();
     const List* Find(size_t number);
     bool Open(size_t number, double position);
     int ReadNext(Part& part) const;
@@ -58,4 +59,6 @@ std::vector<double> PiecesIn(const QByteArray& list);
 QByteArray ListFrom(const QByteArray& list, size_t piece);
 
 // What a list of qualities and sound tracks leads to, in its order.
-QByteArrayList ListsIn(const QByteArray& list);
+QByteArrayList ListsIn(const QByteArray& list, bool withSubtitles = false);
+
+bool IsListOfSubtitles(const AVStream& stream); // which only newer versions of libavformat know

@@ -82,9 +82,18 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
     Media("pictures/list.m3u8",
         film + "-hls_segment_type mpegts -hls_segment_filename '" + Folder() + "/pictures/%d.jpg'");
 
+    // Three groups have the same sound, and there are subtitles.
+    QByteArray shared = "#EXTM3U\n#EXT-X-MEDIA:TYPE=SUBTITLES,GROUP-ID=\"lines\",NAME=\"Lines\",URI=\"lines.m3u8\"\n";
+    for (const char group : { 'a', 'b', 'c' })
+        shared += QByteArray("#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"") + group + "\",NAME=\"Sound\",URI=\"list1.m3u8\"\n";
+    shared += "#EXT-X-STREAM-INF:BANDWIDTH=99999,AUDIO=\"a\",SUBTITLES=\"lines\"\nlist0.m3u8\n";
+    const QByteArray lines = "#EXTM3U\n#EXT-X-TARGETDURATION:12\n#EXTINF:12,\nlines.vtt\n#EXT-X-ENDLIST\n";
+    ASSERT_TRUE(WriteFile(Folder() + "/sound/shared.m3u8", shared) && WriteFile(Folder() + "/sound/lines.m3u8", lines)
+        && WriteFile(Folder() + "/sound/lines.vtt", "WEBVTT\n\n00:03.000 --> 00:04.000\nLine\n"));
+
     const SmallServer server(FolderServer(Folder()));
     for (const char* list : { "apart/list.m3u8", "moved.m3u8", "ranges/list.m3u8", "sound/list.m3u8",
-             "broadcast/list.m3u8", "pictures/list.m3u8" }) {
+             "sound/shared.m3u8", "broadcast/list.m3u8", "pictures/list.m3u8" }) {
         SCOPED_TRACE(list);
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
