@@ -53,7 +53,7 @@ public:
     const QString& ReadStreamTitle();    // of a station: what it plays, or its own name
     bool IsStation() const;
 
-    void Select(const std::vector<int>& streams); // packets of others are left out
+    virtual void Select(const std::vector<int>& streams); // packets of others are left out
 
     // Null at the end, or when the reader was interrupted.
     virtual PacketPtr Read();

@@ -47,6 +47,12 @@ bool FilmInPieces::CanReadAhead() const { return source->Address && (isHls || Du
 
 bool FilmInPieces::IsInPieces() const { return source->Address != nullptr; }
 
+void FilmInPieces::Select(const std::vector<int>& streams)
+{
+    selected = streams;
+    Container::Select(streams);
+}
+
 // ---- going to a place -----------------------------------------------------------------------------
 
 std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
@@ -102,6 +108,8 @@ bool FilmInPieces::GoTo(Time position, KeyFrame which)
 bool FilmInPieces::Jump(Time position, KeyFrame which)
 {
     bool isThere = false;
+    if (!isHls && !selected.empty()) // where they end, newer versions of libavformat leave its streams for good
+        Select(selected);
     if (MakeReaderIfNeeded()) {
         ForgetRead();
         isThere = reader->GoTo(double(position) / second, *context->streams[mainStream]);

@@ -13,6 +13,7 @@ public:
     bool CanSeek() const override;
     bool CanReadAhead() const override;
     bool IsInPieces() const override;
+    void Select(const std::vector<int>& streams) override;
     std::optional<Time> Seek(Time position, KeyFrame which) override;
     Time LatestPiece() const override;
     Time LeftOutBefore(Time place) const override;
@@ -55,4 +56,5 @@ private:
     bool hasGaps = false;       // of its own
     bool mayLeap = false;       // a piece was left out, and nothing behind it has come yet
     std::map<Time, Time> leaps; // how much was left out, by where the film goes on
+    std::vector<int> selected;  // streams
 };

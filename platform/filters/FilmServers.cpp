@@ -189,7 +189,10 @@ int FilmServers::Open(AVFormatContext*& film)
         auto& self = *static_cast<FilmServers*>(opaque);
         ServerTrust::Day = self.day;
         self.NoteWaiting();
-        return int(self.HasGivenUp());
+        // While it hears nothing but yes, libavformat 9 asks on and on for the next packet of a DASH film.
+        constexpr int tooOften = 1000;
+        self.refusals = self.HasGivenUp() ? self.refusals + 1 : 0;
+        return int(self.refusals % tooOften != 0);
     };
     film->opaque = this;
     openPart = film->io_open;
@@ -317,6 +320,9 @@ bool FilmServers::RestAfter(int error, const Part& part, int attempts)
         address->HasRefused = true; // another splitter may try, which needn't wait again
         return false;
     }
+    // Newer versions of libavformat ask here for the pieces of DASH films, too. FilmInPieces leads back to those.
+    if (part.film.iformat == av_find_input_format("dash"))
+        return false;
     constexpr int enoughAttempts = 3; // where only this piece fails
     if (IsRefused(error) || leftOut.contains(part.url)) {
         hasLeftOutPiece = true;

@@ -62,6 +62,7 @@ private:
     bool isOpen = false;               // the film
     bool hasLostPiece = false;
     bool hasLeftOutPiece = false;
+    int refusals = 0;             // to wait, one after the other
     std::set<QByteArray> leftOut; // pieces, which nobody waits for again
 };
 

@@ -133,6 +133,28 @@ TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
     }
 }
 
+TEST(Pieces, OfADashFilmComeAgainAfterAnInterruptionAndAfterItsEnd)
+{
+    Media("dash/list.mpd", "-f lavfi -i testsrc2=s=64x48:d=12 -g 50 -c:v libx264 -f dash -seg_duration 2");
+    const SmallServer server(FolderServer(Folder()));
+    const auto address = std::make_shared<AddressReader>();
+    Result result = address->Load(server.Address("http", "dash/list.mpd"));
+    const std::shared_ptr<IAsyncReader> reader(address, dynamic_cast<IAsyncReader*>(address->Pins()[0]));
+    const auto container = Container::Open(reader, {}, result);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    reader->BeginFlush();
+    while (container->Read()) { }
+    reader->EndFlush();
+    for (int i = 0; i < 2; i++) {
+        EXPECT_TRUE(container->Seek(0));
+        int pictures = 0;
+        while (container->Read())
+            pictures++;
+        EXPECT_EQ(pictures, 12 * 25);
+    }
+}
+
 TEST(Pieces, ThatAlwaysFailArePassedOver)
 {
     Media("apart/list.m3u8", film);
