@@ -154,6 +154,14 @@ void FilmInPieces::ForgetRead()
     Container::ForgetRead();
 }
 
+// libavformat opens each piece of a DASH film anew. Newer versions would leave out the encoder's delay, which only the
+// film's first sound has, at the start of each.
+static void KeepStartOfPiece(AVPacket& packet)
+{
+    if (uint8_t* const cut = av_packet_get_side_data(&packet, AV_PKT_DATA_SKIP_SAMPLES, nullptr); cut && packet.pts > 0)
+        std::fill_n(cut, sizeof(uint32_t), uint8_t(0));
+}
+
 int FilmInPieces::ReadPacket(AVPacket& packet)
 {
     if (first) {
@@ -168,8 +176,11 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
         const bool isListCut = error == AVERROR_INVALIDDATA && isHls && !Duration(); // of a channel
         if (isListCut && source->Servers && source->Servers->Rest())
             continue;
-        if (!NoteLoss(error < 0 ? nullptr : &packet))
+        if (!NoteLoss(error < 0 ? nullptr : &packet)) {
+            if (error >= 0 && !isHls)
+                KeepStartOfPiece(packet);
             return error;
+        }
         av_packet_unref(&packet);
         if (!GoBack())
             return AVERROR(ETIMEDOUT);

@@ -254,6 +254,19 @@ TEST(Container, LeavesOutThePacketInWhichAPieceOfAFilmBreaksOff)
     EXPECT_GT(packets, 50);
 }
 
+TEST(Container, LeavesOutNoSoundBetweenThePiecesOfAFilm)
+{
+    const auto container = OpenOnDisk(Media("heard/film.mpd", "-f lavfi -i sine=d=4 -c:a aac -f dash -seg_duration 2"));
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    int packets = 0;
+    for (; const PacketPtr packet = container->Read(); packets++) {
+        const uint8_t* const cut = av_packet_get_side_data(packet.get(), AV_PKT_DATA_SKIP_SAMPLES, nullptr);
+        EXPECT_TRUE(packet->pts <= 0 || !cut || qFromLittleEndian<uint32_t>(cut) == 0) << packet->pts;
+    }
+    EXPECT_GT(packets, 150);
+}
+
 // Such a file has no times. Which picture it is shows by its size.
 TEST(Container, FindsEachPlaceAmongRawPictures)
 {
