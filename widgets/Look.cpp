@@ -158,7 +158,37 @@ public:
         return QProxyStyle::styleHint(hint, option, widget, more);
     }
 
+    // The arrows of later versions of Qt are black, and can't be seen on the dark ground.
+    QIcon standardIcon(StandardPixmap what, const QStyleOption* option, const QWidget* widget) const override
+    {
+        if constexpr (QT_VERSION >= QT_VERSION_CHECK(6, 9, 0)) {
+            const double back = QGuiApplication::isRightToLeft() ? 180 : 0;
+            if (what == SP_FileDialogBack)
+                return Arrow(back);
+            if (what == SP_ArrowForward)
+                return Arrow(180 - back);
+            if (what == SP_FileDialogToParent)
+                return Arrow(90);
+        }
+        return QProxyStyle::standardIcon(what, option, widget);
+    }
+
 private:
+    // It points to the left, or where it is turned from there.
+    static QIcon Arrow(double degrees)
+    {
+        QPixmap picture(64, 64); // larger than any button's, which shrinks it
+        picture.fill(Qt::transparent);
+        QPainter painter(&picture);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(QPen(QColor(Text), 6, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        painter.translate(32, 32);
+        painter.rotate(degrees);
+        painter.drawLine(-22, 0, 22, 0);
+        painter.drawPolyline(QPolygon({ QPoint(-4, -18), QPoint(-22, 0), QPoint(-4, 18) }));
+        return picture;
+    }
+
     // Fusion's own frame is a shade of its ground, which who sees badly doesn't find.
     static void DrawFocus(const QStyleOption& option, const QRect& frame, QPainter& painter)
     {

@@ -15,6 +15,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSpinBox>
+#include <QStyle>
 #include <QTemporaryDir>
 #include <QToolTip>
 #include <QVBoxLayout>
@@ -239,4 +240,16 @@ TEST(Dialog, BoxesGrowWithTheLettersBesideThem)
     for (int y = 0; y < picture.height(); y++)
         litRows += picture.pixel(4, y) == Look::Lamp;
     EXPECT_GT(litRows * 2, box.fontMetrics().height());
+}
+
+TEST(Dialog, ArrowsAreSeenOnTheDarkGround)
+{
+    WearLook();
+    for (const auto arrow : { QStyle::SP_FileDialogBack, QStyle::SP_ArrowForward, QStyle::SP_FileDialogToParent }) {
+        const QImage picture = QApplication::style()->standardIcon(arrow).pixmap(16).toImage();
+        int brightest = 0;
+        for (int i = 0; i < picture.width() * picture.height(); i++)
+            brightest = std::max(brightest, qGray(picture.pixel(i % picture.width(), i / picture.width())));
+        EXPECT_GT(brightest, 128) << arrow;
+    }
 }
