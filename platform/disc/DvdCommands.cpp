@@ -304,33 +304,38 @@ void DvdNavigator::PreferLanguages(const QString& menus, const QString& sound, c
 
 // ---- buttons --------------------------------------------------------------------------------------
 
-// Some act as soon as they are chosen, so this may lead elsewhere.
-void DvdNavigator::Press(std::function<void(dvdnav_t&, pci_t&)> press)
+// `choose` says whether the button is pressed, too. Some act as soon as they are chosen, so this may lead elsewhere.
+void DvdNavigator::Press(std::function<bool(dvdnav_t&, pci_t&)> choose)
 {
-    Jump([this, press = std::move(press)](dvdnav_t& disc) {
+    Jump([this, choose = std::move(choose)](dvdnav_t& disc) {
         const Mark shown = Shown();
         if (!shown.Buttons)
             return false;
         // The disc's program is ahead of the screen. Where the menu begins anew, it has chosen another button already.
         (void)dvdnav_button_select(&disc, shown.Buttons.get(), shown.Place.Button);
-        press(disc, *shown.Buttons);
-        int button = 0;
-        if (!IsDone(dvdnav_get_current_highlight(&disc, &button)))
-            return true;
-        // What was read ahead follows: in a moving menu many discs name the buttons anew each half second.
-        const auto followers = [&] {
-            std::lock_guard hold(placeLock);
-            bool isOther = false;
-            for (Mark& mark : marks) {
-                if (mark.Buttons && button <= CountOf(*mark.Buttons))
-                    isOther |= std::exchange(mark.Place.Button, button) != button;
-            }
-            return isOther ? marks : std::deque<Mark>();
-        }();
-        for (const Mark& mark : followers)
-            Highlight(mark);
+        const bool isPressed = choose(disc, *shown.Buttons);
+        if (int button = 0; IsDone(dvdnav_get_current_highlight(&disc, &button)))
+            MarkAhead(button);
+        if (isPressed) // last, since the next menu may have chosen its own button at once
+            (void)dvdnav_button_activate(&disc, shown.Buttons.get());
         return true;
     });
+}
+
+// What was read ahead follows: in a moving menu many discs name the buttons anew each half second.
+void DvdNavigator::MarkAhead(int button)
+{
+    const auto followers = [&] {
+        std::lock_guard hold(placeLock);
+        bool isOther = false;
+        for (Mark& mark : marks) {
+            if (mark.Buttons && button <= CountOf(*mark.Buttons))
+                isOther |= std::exchange(mark.Place.Button, button) != button;
+        }
+        return isOther ? marks : std::deque<Mark>();
+    }();
+    for (const Mark& mark : followers)
+        Highlight(mark);
 }
 
 void DvdNavigator::Highlight(const Mark& mark)
@@ -359,12 +364,13 @@ void DvdNavigator::MoveButton(Direction direction)
         constexpr std::array moves { dvdnav_upper_button_select, dvdnav_lower_button_select, dvdnav_left_button_select,
             dvdnav_right_button_select };
         (void)moves[size_t(direction - Up)](&disc, &buttons);
+        return false;
     });
 }
 
 void DvdNavigator::PressButton()
 {
-    Press([](dvdnav_t& disc, pci_t& buttons) { (void)dvdnav_button_activate(&disc, &buttons); });
+    Press([](dvdnav_t&, pci_t&) { return true; });
 }
 
 bool DvdNavigator::HasButtonAt(QPoint point) const
@@ -378,13 +384,14 @@ void DvdNavigator::PointAt(QPoint point)
     Press([point](dvdnav_t& disc, pci_t& buttons) {
         if (const int button = ButtonAt(buttons, point))
             (void)dvdnav_button_select(&disc, &buttons, button);
+        return false;
     });
 }
 
 void DvdNavigator::PressAt(QPoint point)
 {
     Press([point](dvdnav_t& disc, pci_t& buttons) {
-        if (const int button = ButtonAt(buttons, point))
-            (void)dvdnav_button_select_and_activate(&disc, &buttons, button);
+        const int button = ButtonAt(buttons, point);
+        return button && IsDone(dvdnav_button_select(&disc, &buttons, button));
     });
 }

@@ -145,7 +145,8 @@ private:
     void Jump(Command command);
     void TryCommand(const Command& command, FilterGraph& graph);
     bool HasLeapt();
-    void Press(std::function<void(dvdnav_t& disc, pci_t& buttons)> press);
+    void Press(std::function<bool(dvdnav_t& disc, pci_t& buttons)> choose);
+    void MarkAhead(int button);
     void Highlight(const Mark& mark);
     std::shared_ptr<ISubpictureInput> Subpictures();
 

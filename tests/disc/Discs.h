@@ -54,7 +54,7 @@ inline QString SmallDvd(bool isMenuMoving = false)
           "<pgc><vob file=\""
         + Folder()
         + "/lines.mpg\" chapters=\"0,4,8\"/><post>call vmgm menu 1;</post></pgc>"
-          "<pgc><vob file=\""
+          "<pgc><pre>button = 1024;</pre><vob file=\""
         + two
         + "\" chapters=\"0,4\"/><post>call vmgm menu 1;</post></pgc>"
           "</titles></titleset></dvdauthor>";

@@ -106,6 +106,21 @@ TEST(DvdNavigator, TheMarkedButtonActsShortlyBeforeItsMenuBeginsAnew)
     EXPECT_EQ(dvd.disc->Place().TitleNumber, 2);
 }
 
+// Title 2 chooses button 1 at once, and a drive may take a second to get there.
+TEST(DvdNavigator, APressedButtonStaysMarkedUntilItsTitleBegins)
+{
+    DvdRecording dvd;
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 1; }));
+    dvd.disc->MoveButton(IDvdControl::Down);
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 2; }));
+    dvd.disc->PressButton();
+    DvdPlace place;
+    do { // without a rest, as a file leads there within milliseconds
+        place = dvd.disc->Place();
+        ASSERT_NE(place.Button, 1);
+    } while (place.Domain != DvdPlace::Title);
+}
+
 // Else the keys would wait for its menu.
 TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
 {
