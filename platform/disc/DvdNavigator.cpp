@@ -355,7 +355,7 @@ bool DvdNavigator::WaitUntil(Time position, Hold& hold)
     while (Now() < position && events.empty() && !hasLeapt && !isInterrupted && !isGone)
         moved.wait_for(hold, aMoment);
     isResting = false;
-    return Now() >= position;
+    return disc && Now() >= position; // a command that failed may have given the disc up
 }
 
 // The last picture stays for a time, or until somebody presses a button.
