@@ -22,6 +22,7 @@ struct TDemuxPacket {
     int Track = 0;                  // its number in the context; needed of subtitles, which share a queue
     int64_t Position = -1;          // in the file
     std::shared_ptr<const AVPacket> Original = {}; // where libavformat says more of it, as a new palette
+    Time CutAtStart = 0; // of sound: what lies before 0, where Start is rounded; it may outlast the packet
 };
 
 // The packets of one kind that were read and not yet taken.

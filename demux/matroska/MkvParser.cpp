@@ -3,8 +3,11 @@
 #include "demux/matroska/MkvBlocks.h"
 #include "demux/matroska/MkvCodecs.h"
 #include "filterbase/streams/ASyncReaderStream.h"
+#include "platform/filters/FfmpegVersions.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/Splitter.h"
+
+#include <ranges>
 
 namespace {
 
@@ -88,7 +91,7 @@ bool TMkvParser::Open()
     context.Duration = Time(std::min(segment.Duration * double(segment.TimestampScale) / 100, 1e16));
     SetUpTracks();
     if (!segment.Tracks.empty()) // the stated length includes it
-        context.Duration -= std::ranges::max(segment.Tracks, {}, &TMkvTrack::CodecDelay).CodecDelay / 100;
+        context.Duration -= segment.TimeOf(std::ranges::max(std::views::values(tracks), {}, &TTrack::Delay).Delay);
     if (context.Duration <= 0 || context.Duration >= unendedSubtitle)
         throw EHandOver("no length is stated");
 
@@ -136,7 +139,8 @@ Time TMkvParser::FindBeginning()
         if (!block || (earliest && TimeOf(*block) > *earliest + disorder))
             break;
         if (IsMedia(block->Track) && seen.insert(block->Track).second) {
-            const Time start = context.FollowsAnother ? segment.TimeOf(block->Timestamp) : TimeOf(*block);
+            const bool isDelayBefore = matroskaBeginsBehindDelay || context.FollowsAnother;
+            const Time start = isDelayBefore ? segment.TimeOf(block->Timestamp) : TimeOf(*block);
             earliest = std::min(earliest.value_or(INT64_MAX), start);
         }
     }
@@ -212,8 +216,8 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
 {
     constexpr int64_t longestFrame = int64_t(1) << 50; // ns
     TTrack& track = tracks.at(block.Track);
+    const bool isSound = &queue == &context.AudioQueue, isFirst = !track.LastTimestamp && soundFrom == always;
     track.IsReordered |= std::exchange(track.LastTimestamp, block.Timestamp) > block.Timestamp;
-    const bool isSound = &queue == &context.AudioQueue;
     std::vector<QByteArray> frames = blocks.ReadFrames(block);
     const auto count = int64_t(frames.size());
     const Time usual = std::min(track.Stated->DefaultDuration, longestFrame) / 100;
@@ -232,6 +236,9 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
         // Writers that take over a bare stream stamp its pictures in the order of decoding. Only the decoder can tell.
         if (&queue == &context.VideoQueue && packet.Start && !track.IsReordered)
             packet.DecodeTime = packet.Start;
+        // The delay of Vorbis is its first packet, of which a decoder makes nothing.
+        if (matroskaBeginsBehindDelay && isSound && isFirst && i == 0 && track.Stated->CodecId != "A_VORBIS")
+            packet.CutAtStart = track.Stated->CodecDelay / 100;
         if (isSound && i + 1 == count)
             packet.CutAtEnd = std::max<int64_t>(block.DiscardPadding, 0) / 100;
         packet.IsKey = &queue != &context.VideoQueue || (block.IsKey && i == 0);

@@ -480,7 +480,7 @@ TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& re
     packet->flags = from.IsKey ? AV_PKT_FLAG_KEY : 0;
 
     // What a further file has before its 0 would fall into the end of the one before it.
-    const Time early = playing > 0 ? -from.Start.value_or(0) : 0;
+    const Time early = std::max(from.CutAtStart, playing > 0 ? -from.Start.value_or(0) : 0);
     if (read.Kind == Video && early > 0)
         packet->flags |= AV_PKT_FLAG_DISCARD;
     if (read.Kind == Audio) {

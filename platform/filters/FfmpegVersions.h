@@ -63,6 +63,10 @@ inline uint8_t* AddSideData(AVStream& stream, AVPacketSideDataType type, size_t 
 #endif
 }
 
+// Where a Matroska film begins: with the first sound that is heard, or with what its encoder puts before that. The
+// player's own parser does as libavformat, so that a film's times are the same whoever reads it.
+constexpr bool matroskaBeginsBehindDelay = LIBAVFORMAT_VERSION_MAJOR >= 63;
+
 // What avio_alloc_context hands to a function that writes.
 #if LIBAVFORMAT_VERSION_MAJOR < 61
 using WrittenByte = uint8_t;

@@ -121,6 +121,7 @@ std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
                 packet->dts = parser->dts;
             }
             if (const auto from = marked.extract(packet->pts)) { // such as which samples are to be left out
+                packet->time_base = from.mapped()->time_base;    // their time passes, too
                 for (const AVPacketSideData& data :
                     std::span(from.mapped()->side_data, size_t(from.mapped()->side_data_elems))) {
                     if (uint8_t* const copy = av_packet_new_side_data(packet.get(), data.type, data.size))

@@ -53,6 +53,7 @@ const Case cases[] = {
     { "merged.mkv",   matroska,  usual, "mkvmerge -q -o %2 %1" },
     { "packed.mkv",   matroska,  usual, "mkvmerge -q -o %2 --compression -1:zlib %1" },
     { "vorbis.mkv",   matroska,  film + "-c:v mpeg4 -c:a libvorbis" },
+    { "mp3.mkv",      matroska,  film + "-c:v mpeg4 -c:a libmp3lame" },
     { "h264.ts",      transport, usual },
     { "h264.m2ts",    transport, film + h264 + "-c:a ac3 -mpegts_m2ts_mode 1" },
     { "wraps.ts",     transport, usual + "-output_ts_offset 95441.5" },

@@ -303,8 +303,12 @@ TEST(Sound, AReceiverGetsTheFramesOfTheFilmBeforeAndAfterAPause)
         const QByteArray sent = Shell(QString("ffmpeg -v error -i '%1' -map 0:a -c copy -f %2 -").arg(film, format));
         const QByteArray heard =
             Shell(QString("ffmpeg -v error -f spdif -i '%1' -c copy -f %2 -").arg(ear.Bursts(), format));
-        size_t same = 0;
-        while (same < size_t(std::min(sent.size(), heard.size())) && sent[qsizetype(same)] == heard[qsizetype(same)])
+        // The first frame may begin before the film, with its encoder's delay. It can't be cut, and is left out then.
+        constexpr qsizetype frameSize = 1000;
+        const qsizetype first = sent.indexOf(heard.left(frameSize));
+        ASSERT_TRUE(first >= 0 && first < frameSize) << first;
+        qsizetype same = 0;
+        while (same < std::min(sent.size() - first, heard.size()) && sent[first + same] == heard[same])
             same++;
         EXPECT_GT(double(same), double(sent.size()) * 1.3 / 20); // until the pause
         const QByteArray after = heard.last(heard.size() * 3 / 10);
