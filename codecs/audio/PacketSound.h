@@ -16,6 +16,7 @@ public:
     // Planes that lie one behind the other. Null: silence.
     void Append(int rate, std::span<const uint32_t> speakers, const float* samples, size_t frames);
 
+    bool IsEmpty() const { return samples.empty(); }
     void Give(const AVPacket& packet, ISoundSink& sink);
     void Reset(); // another place of the stream follows
 

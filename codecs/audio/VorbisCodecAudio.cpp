@@ -219,7 +219,9 @@ bool TVorbisCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
     const QByteArrayView bytes(packet->data, packet->size);
     decoding->HasPages |= bytes.startsWith("OggS");
     const bool isFine = decoding->HasPages ? decoding->TakePages(bytes) : decoding->TakePacket(bytes);
-    decoding->Sound.Give(*packet, sink);
+    // Nothing is made of the first packet, and what it says to skip is no more than that.
+    if (!decoding->Sound.IsEmpty())
+        decoding->Sound.Give(*packet, sink);
     return isFine;
 }
 
