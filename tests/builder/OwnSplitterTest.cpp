@@ -119,7 +119,10 @@ TEST_P(OwnSplitter, TakesWhatItCanPlayWhole)
         EXPECT_EQ(choices.Trace().count("Handed Over: "), file.endsWith(".mxf") ? 0 : 1);
         return;
     }
-    ExpectAsProbed(*played.pictures, *played.sound, Probe(file), millisecond);
+    Probed probed = Probe(file);
+    if (GetParam().taker == mp4) // the last frame sounds to its end, which only older versions of FFmpeg let it
+        probed.soundSeconds += probed.paddingSeconds;
+    ExpectAsProbed(*played.pictures, *played.sound, probed, millisecond);
     const auto pictures = played.pictures->Notes(), sound = played.sound->Notes();
     const Time end = std::max(pictures.empty() ? 0 : *pictures.back().stop, *sound.back().stop);
     EXPECT_NEAR(double(played.graph.Duration()), double(end), 0.1 * second);

@@ -60,6 +60,13 @@ TDecoded Decoded(const QString& file, const Guid& parser = {}, Time from = 0)
     return decoded;
 }
 
+// The player lets the last frame of an MP4 sound to its end. FFmpeg 9 ends it with the track.
+qsizetype MostPadding(const Guid& parser)
+{
+    constexpr qsizetype longestFrame = 1536 * sizeof(float);
+    return parser == CLSID_Mp4Parser ? longestFrame : 0;
+}
+
 void ExpectAsByTheMachine(const QString& file, const Guid& parser)
 {
     SCOPED_TRACE(file.toStdString());
@@ -68,7 +75,8 @@ void ExpectAsByTheMachine(const QString& file, const Guid& parser)
     EXPECT_EQ(ours.Times, theirs.Times);
     EXPECT_EQ(ours.Aspect, theirs.Aspect);
     EXPECT_TRUE(ours.Pictures == theirs.Pictures) << ours.Pictures.size() << " bytes, and " << theirs.Pictures.size();
-    EXPECT_TRUE(ours.Sound == theirs.Sound) << ours.Sound.size() << " bytes, and " << theirs.Sound.size();
+    EXPECT_TRUE(ours.Sound.startsWith(theirs.Sound) && ours.Sound.size() - theirs.Sound.size() <= MostPadding(parser))
+        << ours.Sound.size() << " bytes, and " << theirs.Sound.size();
 }
 
 QString Short(const QString& name, const QString& how) { return Film("decoded/" + name, "-t 0.6 " + how); }
@@ -138,7 +146,8 @@ TEST(BoxedDecoding, OddHeaders)
     wide = Patched(Patched(wide, "pasp", 0, "free"), "stsd", 44, QByteArray::fromHex("0100")); // the width as shown
     ExpectAsByTheMachine(FileOfBytes("shown.mp4", wide), CLSID_Mp4Parser);
     ExpectAsByTheMachine(
-        Short("early.mkv", "-af asetpts=PTS-0.5/TB -c:a flac -avoid_negative_ts disabled"), CLSID_MatroskaParser);
+        Short("early.mkv", "-af asetpts=PTS-0.5/TB,asetnsamples=4608 -c:a flac -avoid_negative_ts disabled"),
+        CLSID_MatroskaParser);
 }
 
 // Both come after two seconds. Encoders delay the click, each by a time of its own.
@@ -183,7 +192,8 @@ TEST(BoxedDecoding, AfterASeek)
         EXPECT_EQ(ours.Times, theirs.Times);
         EXPECT_TRUE(Decoded(file).Pictures.endsWith(ours.Pictures) && !ours.Pictures.isEmpty());
         EXPECT_LE(ours.SoundStart.value_or(second), millisecond);
-        EXPECT_NEAR(double(ours.Sound.size()), double(theirs.Sound.size()), 0.002 * 48'000 * sizeof(float));
+        const qsizetype longer = ours.Sound.size() - theirs.Sound.size(), leeway = 2 * 48 * sizeof(float);
+        EXPECT_TRUE(longer >= -leeway && longer <= leeway + MostPadding(parser)) << longer;
     }
 }
 

@@ -126,7 +126,8 @@ TEST(MkvParser, TellsTheMachinesSplitterOfLongSubtitles)
         "1\n00:00:05,000 --> 00:00:45,000\nsign\n\n2\n00:00:12,000 --> 00:00:14,000\nword\n\n"
         "3\n00:00:32,000 --> 00:00:34,000\nover\n\n4\n00:00:37,000 --> 00:00:38,000\nlast\n");
     const QString film = Media("lasting.mkv",
-        "-f lavfi -i color=s=64x64:r=2:d=60 -i '" + lines + "' -c:s srt -c:v rawvideo -cluster_time_limit 1000");
+        "-f lavfi -i color=s=64x64:r=2:d=60 -i '" + lines
+            + "' -c:s srt -c:v rawvideo -cluster_time_limit 1000 -max_interleave_delta 0");
     const auto reader = std::make_shared<CountingReader>(BytesOfFile(film));
     Result result = S_OK;
     const auto container = Container::Open(reader, film, result);

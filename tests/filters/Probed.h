@@ -8,6 +8,7 @@
 struct Probed {
     std::vector<std::optional<Time>> pictures; // from the start of the file; the last of an AVI may have no time
     double soundSeconds = 0;
+    double paddingSeconds = 0; // so much shorter than the frame before it is the last one
 };
 
 inline Probed Probe(const QString& file)
@@ -19,16 +20,18 @@ inline Probed Probe(const QString& file)
     Probed probed;
     double start = 0;
     double rate = 0;
-    double samples = 0;
+    double samples = 0, last = 0, padding = 0;
     for (const auto& line : answer.split('\n')) {
         const auto fields = line.split(',');
         if (fields[0] == "format")
             start = fields[1].toDouble();
         else if (fields[0] == "stream" && fields.size() > 1 && fields[1].toDouble() > 0)
             rate = fields[1].toDouble();
-        else if (line.startsWith("frame,audio"))
-            samples += fields[3].toDouble();
-        else if (line.startsWith("frame,video"))
+        else if (line.startsWith("frame,audio")) {
+            const double count = fields[3].toDouble();
+            samples += count;
+            padding = std::exchange(last, count) - count;
+        } else if (line.startsWith("frame,video"))
             probed.pictures.push_back(
                 fields[2] == "N/A" ? std::nullopt : std::optional(Time(std::llround(fields[2].toDouble() * 1e7))));
     }
@@ -37,6 +40,7 @@ inline Probed Probe(const QString& file)
             *time -= Time(std::llround(start * 1e7));
     }
     probed.soundSeconds = rate ? samples / rate : 0;
+    probed.paddingSeconds = rate ? std::max(padding, 0.0) / rate : 0;
     return probed;
 }
 
