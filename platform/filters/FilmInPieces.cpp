@@ -9,7 +9,7 @@ FilmInPieces::FilmInPieces(std::unique_ptr<OpenedFilm> film)
 {
     timeLine = TimeLine(!isHls); // its pieces follow each other
     for (AVStream* stream : Streams()) {
-        if (IsListOfSubtitles(*stream)) // the film would wait for them, and could be sought no more
+        if (isHls && IsListOfSubtitles(*stream)) // the film would wait for them, and could be sought no more
             stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
     }
     if (isHls && Duration())
@@ -23,7 +23,12 @@ void FilmInPieces::CountFromWhereItWasJoined()
     first.reset(av_packet_alloc());
     if (Container::ReadPacket(*first) < 0)
         first.reset();
-    const Time joined = first ? DecodingTimeOf(*first).value_or(0) : 0;
+    if (!first || first->dts == AV_NOPTS_VALUE)
+        return;
+    // By its own stream: in recordings of broadcasts the pictures begin later than the sound.
+    const AVStream& stream = *context->streams[first->stream_index];
+    const int64_t start = stream.start_time == AV_NOPTS_VALUE ? first->dts : stream.start_time;
+    const Time joined = av_rescale_q(first->dts - start, stream.time_base, graphTime);
     if (joined < second)
         return;
     context->start_time += av_rescale_q(joined, graphTime, { 1, AV_TIME_BASE });

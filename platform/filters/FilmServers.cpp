@@ -94,15 +94,23 @@ bool MayStillCount(int error)
     return error == AVERROR_HTTP_FORBIDDEN || error == AVERROR_HTTP_OTHER_4XX || error == AVERROR_HTTP_SERVER_ERROR;
 }
 
+// A few bytes, which stay there for who reads next.
+QByteArray StartOf(AVIOContext& bytes)
+{
+    char start[15];
+    const int got = avio_read(&bytes, reinterpret_cast<uint8_t*>(start), sizeof start);
+    if (got <= 0) // a seek would make libavformat wait for a silent server once more
+        return {};
+    avio_seek(&bytes, 0, SEEK_SET);
+    return QByteArray(start, got);
+}
+
 // In the place of a piece: a train's or a hotel's network wants a login first.
 bool IsWebPage(AVIOContext& bytes)
 {
     if (!OptionOf(&bytes, "mime_type").startsWith("text/html"))
         return false;
-    char start[15];
-    const int got = avio_read(&bytes, reinterpret_cast<uint8_t*>(start), sizeof start);
-    avio_seek(&bytes, 0, SEEK_SET);
-    const QByteArray text = QByteArray(start, std::max(got, 0)).trimmed().toLower();
+    const QByteArray text = StartOf(bytes).trimmed().toLower();
     return text.startsWith("<!doctype html") || text.startsWith("<html");
 }
 
@@ -135,9 +143,9 @@ bool IsMP3Station(AVIOContext& bytes)
 // Null: libavformat finds it out.
 const AVInputFormat* FormatOf(AVIOContext& bytes, const char* address)
 {
-    constexpr unsigned startOfList = 2 << 10;
     const AVInputFormat* format = nullptr;
-    (void)LookAtFormat(bytes, format, "list.m3u8", 0, startOfList);
+    if (StartOf(bytes).startsWith("#EXTM3U")) // what tells a list of pieces from one of songs may come late
+        (void)LookAtFormat(bytes, format, "list.m3u8", 0, 0);
     if (format && format == av_find_input_format("hls"))
         return format;
     const QByteArray type = OptionOf(&bytes, "mime_type");

@@ -262,11 +262,11 @@ TEST_F(Address, OfAListMayLeadElsewhere)
     EXPECT_TRUE(bench.Plays(host + "/to//lists/film.mpd")) << bench.Reports.join(' ').toStdString();
 }
 
-// Neither its name nor its type tells what it is.
+// Neither its name nor its type tells what it is, and its list begins with a long remark.
 TEST_F(Address, OfAFilmInPiecesMayBeAnything)
 {
     Media("pieces.m3u8", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -c:v libx264 -f hls");
-    Shell("cd '" + Folder() + "' && cp pieces.m3u8 watch");
+    Shell("cd '" + Folder() + "' && sed '1a #" + QString(3000, 'a') + "' pieces.m3u8 > watch");
     Bench bench;
     bench.Opening->PlayEntry(host + "/watch");
     EXPECT_TRUE(bench.Plays(host + "/watch")) << bench.Reports.join(' ').toStdString();

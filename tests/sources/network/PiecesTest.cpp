@@ -133,6 +133,34 @@ TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
     }
 }
 
+// As in recordings of broadcasts: the first picture is shown 1.8 seconds after the sound beside it.
+TEST(Pieces, HaveTheirLengthThoughThePicturesBeginLate)
+{
+    Media("late/list.m3u8",
+        "-f lavfi -i testsrc2=s=64x48:d=4 -f lavfi -i sine=d=4 -c:v libx264 -bf 0 -c:a aac -f hls -hls_time 4");
+    QFile piece(Folder() + "/late/list0.ts");
+    ASSERT_TRUE(piece.open(QIODevice::ReadWrite));
+    QByteArray bytes = piece.readAll();
+    for (qsizetype at = 0; (at = bytes.indexOf(QByteArrayView("\0\0\1\xE0", 4), at)) >= 0; at++)
+        bytes[at + 11] = char(bytes[at + 11] + 10); // bits 15 to 21 of a time in 1/90000 s
+    piece.seek(0);
+    piece.write(bytes);
+    piece.close();
+    const SmallServer server(FolderServer(Folder()));
+    EXPECT_EQ(Film(server, "late/list.m3u8").container->Duration(), 4 * second);
+}
+
+TEST(Pieces, OfADashFilmHaveSubtitlesBesideThem)
+{
+    const QString list = Media("lines/list.mpd", "-f lavfi -i testsrc2=s=64x48:d=4 -c:v libx264 -f dash");
+    ASSERT_TRUE(WriteFile(Folder() + "/lines/lines.vtt", "WEBVTT\n\n00:01.000 --> 00:02.000\nLine\n"));
+    Shell("sed -i 's|</Period>|<AdaptationSet contentType=\"text\" mimeType=\"text/vtt\"><Representation id=\"lines\" "
+          "bandwidth=\"99\"><BaseURL>lines.vtt</BaseURL></Representation></AdaptationSet>&|' '"
+        + list + "'");
+    const SmallServer server(FolderServer(Folder()));
+    EXPECT_TRUE(Film(server, "lines/list.mpd").streams.contains(AVMEDIA_TYPE_SUBTITLE));
+}
+
 TEST(Pieces, OfADashFilmComeAgainAfterAnInterruptionAndAfterItsEnd)
 {
     Media("dash/list.mpd", "-f lavfi -i testsrc2=s=64x48:d=12 -g 50 -c:v libx264 -f dash -seg_duration 2");
