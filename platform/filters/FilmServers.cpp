@@ -124,6 +124,19 @@ int LookAtFormat(AVIOContext& bytes, const AVInputFormat*& format, const char* n
     return score;
 }
 
+// Newer versions of libavformat take the end of an answer in chunks for a break, and then refuse the list of a DASH
+// film.
+void TakeWholeList(AVIOContext& bytes)
+{
+    constexpr unsigned longest = 1 << 20;
+    const AVInputFormat* format = nullptr;
+    (void)LookAtFormat(bytes, format, nullptr, longest - 1, longest);
+    if (bytes.error == AVERROR(EIO)) {
+        bytes.error = 0;
+        bytes.eof_reached = 1;
+    }
+}
+
 // A station begins within a frame. libavformat then wants 128 KB of an MP3, and they come hardly faster than they play.
 bool IsMP3Station(AVIOContext& bytes)
 {
@@ -143,11 +156,18 @@ bool IsMP3Station(AVIOContext& bytes)
 // Null: libavformat finds it out.
 const AVInputFormat* FormatOf(AVIOContext& bytes, const char* address)
 {
+    const QByteArray start = StartOf(bytes);
     const AVInputFormat* format = nullptr;
-    if (StartOf(bytes).startsWith("#EXTM3U")) // what tells a list of pieces from one of songs may come late
+    if (start.startsWith("#EXTM3U")) // what tells a list of pieces from one of songs may come late
         (void)LookAtFormat(bytes, format, "list.m3u8", 0, 0);
+    else if (start.startsWith('<') && avio_size(&bytes) < 0)
+        (void)LookAtFormat(bytes, format, address, 0, 0);
     if (format && format == av_find_input_format("hls"))
         return format;
+    if (format && format == av_find_input_format("dash")) {
+        TakeWholeList(bytes);
+        return format;
+    }
     const QByteArray type = OptionOf(&bytes, "mime_type");
     if (!type.startsWith("audio/mpeg") && !type.startsWith("audio/mp3"))
         return nullptr;
@@ -235,6 +255,8 @@ int FilmServers::Open(AVFormatContext*& film)
         SetAddress(*film, address->Address());
     if (isOpen && film->pb)
         av_opt_set_int(film->pb, "reconnect", 1, AV_OPT_SEARCH_CHILDREN);
+    if (isOpen && film->iformat == av_find_input_format("hls"))
+        film->pb->error = 0; // of its list, see TakeWholeList. The film's end would look like a break, too.
     return error;
 }
 

@@ -161,6 +161,20 @@ TEST(Pieces, OfADashFilmHaveSubtitlesBesideThem)
     EXPECT_TRUE(Film(server, "lines/list.mpd").streams.contains(AVMEDIA_TYPE_SUBTITLE));
 }
 
+TEST(Pieces, AreFoundByAListThatComesInChunks)
+{
+    Media("chunks/list.mpd", "-f lavfi -i sine=d=4 -c:a aac -f dash");
+    const SmallServer server([folder = FolderServer(Folder())](const SmallConnection& client) {
+        QFile list(Folder() + "/chunks/list.mpd");
+        if (static std::atomic<bool> isSent = false; isSent.exchange(true) || !list.open(QIODevice::ReadOnly))
+            return folder(client);
+        client.ReadHead();
+        client.Send("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nConnection: close\r\n\r\n"
+            + QByteArray::number(list.size(), 16) + "\r\n" + list.readAll() + "\r\n0\r\n\r\n");
+    });
+    EXPECT_TRUE(Film(server, "chunks/list.mpd").container);
+}
+
 TEST(Pieces, OfADashFilmComeAgainAfterAnInterruptionAndAfterItsEnd)
 {
     Media("dash/list.mpd", "-f lavfi -i testsrc2=s=64x48:d=12 -g 50 -c:v libx264 -f dash -seg_duration 2");
