@@ -236,8 +236,10 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
         // Writers that take over a bare stream stamp its pictures in the order of decoding. Only the decoder can tell.
         if (&queue == &context.VideoQueue && packet.Start && !track.IsReordered)
             packet.DecodeTime = packet.Start;
-        // The delay of Vorbis is its first packet, of which a decoder makes nothing.
-        if (matroskaBeginsBehindDelay && isSound && isFirst && i == 0 && track.Stated->CodecId != "A_VORBIS")
+        // The delay of Vorbis is its first packet, of which a decoder makes nothing. A film that was cut in two states
+        // the delay of its first part in the second, too.
+        if (matroskaBeginsBehindDelay && !context.FollowsAnother && isSound && isFirst && i == 0
+            && track.Stated->CodecId != "A_VORBIS")
             packet.CutAtStart = track.Stated->CodecDelay / 100;
         if (isSound && i + 1 == count)
             packet.CutAtEnd = std::max<int64_t>(block.DiscardPadding, 0) / 100;

@@ -283,6 +283,22 @@ TEST(OwnSplitting, TheSoundOfLaterPartsIsNotLate)
     }
 }
 
+// The second half states the encoder's delay again, though it lies in the first.
+TEST(OwnSplitting, AFilmThatWasCutInTwoSoundsWhole)
+{
+    const QString whole = Media("whole.mkv", usual + "-c:a libmp3lame");
+    Shell(QString("mkvmerge -q --split timestamps:1s -o '%1/half.mkv' '%2'").arg(Folder(), whole));
+    double seconds[2] = {};
+    for (const bool isJoined : { false, true }) {
+        Choices choices({ { "SeamlessCondition", 1 }, { "AudioStreamSelector", 4 } });
+        Played played(choices, { isJoined ? Folder() + "/half-001.mkv" : whole });
+        EXPECT_EQ(played.Taker().startsWith("VTL Seamless Reader for "), isJoined);
+        ASSERT_TRUE(played.ToEnd());
+        seconds[isJoined] = SecondsOf(*played.sound);
+    }
+    EXPECT_NEAR(seconds[1], seconds[0], 0.002);
+}
+
 // These containers don't say where an encoder's delay ends, so a seam may be a frame of sound wide.
 TEST(OwnSplitting, PartsOfStreamsAreJoinedToo)
 {
