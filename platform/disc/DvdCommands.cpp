@@ -313,12 +313,22 @@ void DvdNavigator::Press(std::function<bool(dvdnav_t&, pci_t&)> choose)
             return false;
         // The disc's program is ahead of the screen. Where the menu begins anew, it has chosen another button already.
         (void)dvdnav_button_select(&disc, shown.Buttons.get(), shown.Place.Button);
+        const auto marked = [&disc] {
+            int button = 0;
+            (void)dvdnav_get_current_highlight(&disc, &button);
+            return button;
+        };
         const bool isPressed = choose(disc, *shown.Buttons);
-        if (int button = 0; IsDone(dvdnav_get_current_highlight(&disc, &button)))
-            MarkAhead(button);
-        if (isPressed) // last, since the next menu may have chosen its own button at once
-            (void)dvdnav_button_activate(&disc, shown.Buttons.get());
-        return true;
+        MarkAhead(marked());
+        if (!isPressed)
+            return true;
+        // Some buttons mark another one and stay. Where they lead elsewhere, the next menu may have chosen its own.
+        (void)dvdnav_button_activate(&disc, shown.Buttons.get());
+        const int next = marked();
+        if (HasLeapt())
+            return true;
+        MarkAhead(next);
+        return false;
     });
 }
 

@@ -3,10 +3,11 @@
 
 #include "tests/Media.h"
 
-// A still menu with two buttons, one above the other, the same for the titles, and two titles with two sounds. Pictures
-// are plain: the menu's has the brightness 30, those of title 1 have 50 and 4 more each second, and those of title 2
-// 150 and 4 more. The end of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds
-// long, title 2 8. It is sold in region 2, and plays title 2 elsewhere. A moving menu begins anew after 4 seconds.
+// A still menu with two buttons, one above the other, and a third below that marks the first, the same for the titles,
+// and two titles with two sounds. Pictures are plain: the menu's has the brightness 30, those of title 1 have 50 and 4
+// more each second, and those of title 2 150 and 4 more. The end of a title leads back to the menu. Chapters begin
+// every 4 seconds; title 1 is 12 seconds long, title 2 8. It is sold in region 2, and plays title 2 elsewhere. A moving
+// menu begins anew after 4 seconds.
 inline QString SmallDvd(bool isMenuMoving = false)
 {
     const QString name = isMenuMoving ? "moving" : "dvd", made = Folder() + "/" + name;
@@ -37,7 +38,8 @@ inline QString SmallDvd(bool isMenuMoving = false)
     const QString subpictures = "<subpictures><stream><spu start=\"0\" end=\"0\" image=\"" + buttons + "\" highlight=\""
         + buttons
         + "\" force=\"yes\"><button name=\"one\" x0=\"100\" y0=\"200\" x1=\"300\" y1=\"260\" down=\"two\"/>"
-          "<button name=\"two\" x0=\"100\" y0=\"350\" x1=\"300\" y1=\"410\" up=\"one\"/></spu></stream></subpictures>";
+          "<button name=\"two\" x0=\"100\" y0=\"350\" x1=\"300\" y1=\"410\" up=\"one\"/>"
+          "<button name=\"three\" x0=\"100\" y0=\"450\" x1=\"300\" y1=\"510\"/></spu></stream></subpictures>";
     const QString line = boxes("line.png", "rectangle 200,500 499,539");
     const QString lines =
         "<subpictures><stream><spu start=\"1\" end=\"10\" image=\"" + line + "\"/></stream></subpictures>";
@@ -45,6 +47,7 @@ inline QString SmallDvd(bool isMenuMoving = false)
         return "<menus><pgc entry=\"" + entries + "\"><vob file=\"" + Folder() + "/buttons.mpg\""
             + (isMenuMoving ? "" : " pause=\"inf\"")
             + "/><button name=\"one\">jump title 1;</button><button name=\"two\">jump title 2;</button>"
+              "<button name=\"three\">button = 1024;</button>"
             + (isMenuMoving ? "<post>jump menu 1;</post>" : "") + "</pgc></menus>";
     };
     const QString disc = "<dvdauthor><vmgm><fpc>if (region ne 2) jump title 2; jump vmgm menu 1;</fpc>"

@@ -121,6 +121,17 @@ TEST(DvdNavigator, APressedButtonStaysMarkedUntilItsTitleBegins)
     } while (place.Domain != DvdPlace::Title);
 }
 
+// As many discs do once a language was chosen.
+TEST(DvdNavigator, AButtonMayMarkAnotherOne)
+{
+    DvdRecording dvd;
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 1; }));
+    dvd.disc->MoveButton(IDvdControl::Down);
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 2; }));
+    dvd.disc->PressAt({ 150, 480 });
+    EXPECT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 1; }));
+}
+
 // Else the keys would wait for its menu.
 TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
 {
