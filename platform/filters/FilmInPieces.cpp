@@ -184,7 +184,8 @@ int FilmInPieces::ReadPacket(AVPacket& packet)
         if (!NoteLoss(error < 0 ? nullptr : &packet)) {
             if (error >= 0 && !isHls)
                 KeepStartOfPiece(packet);
-            return error;
+            // So newer versions of libavformat end a DASH film whose list or pieces came in chunks.
+            return error == AVERROR(EIO) && !isHls && Duration() ? AVERROR_EOF : error;
         }
         av_packet_unref(&packet);
         if (!GoBack())

@@ -94,15 +94,29 @@ bool MayStillCount(int error)
     return error == AVERROR_HTTP_FORBIDDEN || error == AVERROR_HTTP_OTHER_4XX || error == AVERROR_HTTP_SERVER_ERROR;
 }
 
+// Some servers send AAC as MP3, or a list of pieces as text. Newer versions of libavformat trust the type that they
+// name more than the bytes, so it is hidden here.
+int LookAtFormat(AVIOContext& bytes, const AVInputFormat*& format, const char* name, unsigned from, unsigned to)
+{
+    const AVClass* const type = std::exchange(bytes.av_class, nullptr);
+    const int score = av_probe_input_buffer2(&bytes, &format, name, nullptr, from, to);
+    bytes.av_class = type;
+    return score;
+}
+
 // A few bytes, which stay there for who reads next.
 QByteArray StartOf(AVIOContext& bytes)
 {
-    char start[15];
-    const int got = avio_read(&bytes, reinterpret_cast<uint8_t*>(start), sizeof start);
-    if (got <= 0) // a seek would make libavformat wait for a silent server once more
+    constexpr int enough = 15;
+    (void)avio_r8(&bytes);
+    if (bytes.eof_reached) // a seek would make libavformat wait for a silent server once more
         return {};
     avio_seek(&bytes, 0, SEEK_SET);
-    return QByteArray(start, got);
+    if (bytes.buf_end - bytes.buf_ptr < enough) { // reading on and seeking back might take another connection
+        const AVInputFormat* format = nullptr;
+        (void)LookAtFormat(bytes, format, nullptr, 0, 2 << 10);
+    }
+    return QByteArray(reinterpret_cast<const char*>(bytes.buf_ptr), bytes.buf_end - bytes.buf_ptr).left(enough);
 }
 
 // In the place of a piece: a train's or a hotel's network wants a login first.
@@ -112,16 +126,6 @@ bool IsWebPage(AVIOContext& bytes)
         return false;
     const QByteArray text = StartOf(bytes).trimmed().toLower();
     return text.startsWith("<!doctype html") || text.startsWith("<html");
-}
-
-// Some servers send AAC as MP3, or a list of pieces as text. Newer versions of libavformat trust the type that they
-// name more than the bytes, so it is hidden here.
-int LookAtFormat(AVIOContext& bytes, const AVInputFormat*& format, const char* name, unsigned from, unsigned to)
-{
-    const AVClass* const type = std::exchange(bytes.av_class, nullptr);
-    const int score = av_probe_input_buffer2(&bytes, &format, name, nullptr, from, to);
-    bytes.av_class = type;
-    return score;
 }
 
 // Newer versions of libavformat take the end of an answer in chunks for a break, and then refuse the list of a DASH
@@ -157,10 +161,11 @@ bool IsMP3Station(AVIOContext& bytes)
 const AVInputFormat* FormatOf(AVIOContext& bytes, const char* address)
 {
     const QByteArray start = StartOf(bytes);
+    const bool isXml = start.contains("<?xml") || start.contains("<MPD"); // '<' alone may be a station's first byte
     const AVInputFormat* format = nullptr;
     if (start.startsWith("#EXTM3U")) // what tells a list of pieces from one of songs may come late
         (void)LookAtFormat(bytes, format, "list.m3u8", 0, 0);
-    else if (start.startsWith('<') && avio_size(&bytes) < 0)
+    else if (isXml && avio_size(&bytes) < 0)
         (void)LookAtFormat(bytes, format, address, 0, 0);
     if (format && format == av_find_input_format("hls"))
         return format;
@@ -324,6 +329,8 @@ void FilmServers::TakeAnswer(const Part& part)
         withoutLength.insert(bytes);
     leftOut.erase(part.url);
     if (!part.isFilm) {
+        if (!hasLength && part.film.iformat == av_find_input_format("dash") && part.url == part.film.url)
+            TakeWholeList(*bytes); // of a channel, once more
         pieces.insert(bytes);
         return;
     }

@@ -381,18 +381,20 @@ TEST_F(Address, OfASongIsCalledByItsTags)
 // One of them sends AAC under the same type.
 TEST_F(Address, OfASecureStationPlaysWithWhatItSendsAtOnce)
 {
-    // It begins within a frame. The first 8 KB of this noise look like another format, too.
+    // It begins within a frame, and as XML does. The first 8 KB of this noise look like another format, too.
     Media("whole.mp3", "-f lavfi -i anoisesrc=d=9:seed=286 -b:a 128k -id3v2_version 0 -write_xing 0");
-    Shell("cd '" + Folder() + "' && tail -c +1000 whole.mp3 > within.mp3");
+    Shell("cd '" + Folder() + "' && (printf '<'; tail -c +1001 whole.mp3) > within.mp3");
     Media("station.aac", "-f lavfi -i anoisesrc=d=9 -b:a 128k");
     const Server secure(Certificate("home.pem"));
     TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
     Bench bench;
+    const auto start = std::chrono::steady_clock::now();
     for (const char* name : { "/live/within.mp3", "/live/station.aac" }) {
         bench.Opening->PlayEntry(secure.Host + name);
         EXPECT_TRUE(bench.Plays(secure.Host + name) && bench.IsAtLeast(second / 2))
             << name << bench.Reports.join(' ').toStdString();
     }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(12)); // so nobody waited for more
     TServerCertificate::Prompt = {};
 }
 

@@ -161,18 +161,38 @@ TEST(Pieces, OfADashFilmHaveSubtitlesBesideThem)
     EXPECT_TRUE(Film(server, "lines/list.mpd").streams.contains(AVMEDIA_TYPE_SUBTITLE));
 }
 
-TEST(Pieces, AreFoundByAListThatComesInChunks)
+TEST(Pieces, OfADashFilmMayComeInChunksLikeItsList)
 {
     Media("chunks/list.mpd", "-f lavfi -i sine=d=4 -c:a aac -f dash");
-    const SmallServer server([folder = FolderServer(Folder())](const SmallConnection& client) {
-        QFile list(Folder() + "/chunks/list.mpd");
-        if (static std::atomic<bool> isSent = false; isSent.exchange(true) || !list.open(QIODevice::ReadOnly))
+    const SmallServer server([](const SmallConnection& client) {
+        QFile file(Folder() + QString::fromLatin1(client.ReadHead().split(' ').value(1)));
+        if (file.open(QIODevice::ReadOnly))
+            client.Send("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nConnection: close\r\n\r\n"
+                + QByteArray::number(file.size(), 16) + "\r\n" + file.readAll() + "\r\n0\r\n\r\n");
+    });
+    const Film dash(server, "chunks/list.mpd");
+    ASSERT_TRUE(dash.container);
+    while (dash.container->Read()) { }
+    EXPECT_FALSE(dash.container->HasLostServer());
+}
+
+// Many services allow one connection.
+TEST(Pieces, AreFoundByAListThatIsAskedForOnce)
+{
+    Media("once/list.m3u8", "-f lavfi -i sine=d=4 -c:a aac -f hls");
+    std::atomic<int> requests = 0;
+    const SmallServer server([&, folder = FolderServer(Folder())](const SmallConnection& client) {
+        QFile list(Folder() + "/once/list.m3u8");
+        if (requests++ || !list.open(QIODevice::ReadOnly))
             return folder(client);
         client.ReadHead();
-        client.Send("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\nConnection: close\r\n\r\n"
-            + QByteArray::number(list.size(), 16) + "\r\n" + list.readAll() + "\r\n0\r\n\r\n");
+        client.Send("HTTP/1.1 200 OK\r\nAccept-Ranges: bytes\r\nContent-Length: " + QByteArray::number(list.size())
+            + "\r\n\r\n" + list.read(4));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        client.Send(list.readAll());
     });
-    EXPECT_TRUE(Film(server, "chunks/list.mpd").container);
+    EXPECT_TRUE(Film(server, "once/list.m3u8").container);
+    EXPECT_EQ(requests, 2); // with that for its piece
 }
 
 TEST(Pieces, OfADashFilmComeAgainAfterAnInterruptionAndAfterItsEnd)
